@@ -1,0 +1,31 @@
+/**
+ * Every setting that the environment can give, in one list. An environment file beside the
+ * application or in the data folder may hold them too; a variable of the process goes first.
+ */
+import { existsSync } from "node:fs";
+
+const SETTINGS = {
+  ZELVANTI_DATA_FOLDER: "the per-user data folder, in place of the system's usual one",
+  ZELVANTI_OS:
+    'which system the application takes itself for elsewhere: "win32" (default) or "darwin"',
+  ZELVANTI_BROWSER: "full path of the Chromium, Chrome or Edge that shows the windows",
+  ZELVANTI_PACKAGED: '"1" makes a development start behave like an installed build',
+  ZELVANTI_SERVICE_URL: "base address of the scheme, price and support service",
+  ZELVANTI_GOOGLE_URL: "base address that stands in for all of Google's (a local double)",
+  ZELVANTI_DEVICE_UNLOCK: "the device-unlock program of a development start",
+  ZELVANTI_ANALYTICS_URL: "where usage events go",
+  ZELVANTI_ANALYTICS_KEY: "the application's key there; empty turns usage events off",
+  GOOGLE_OAUTH_CLIENT_ID: "identifier of the desktop sign-in client",
+  GOOGLE_OAUTH_CLIENT_SECRET: "its secret",
+} as const;
+
+export type SettingName = keyof typeof SETTINGS;
+
+export function setting(name: SettingName): string | null {
+  return process.env[name] || null;
+}
+
+/** Reads `NAME=value` lines; what the process already has stays. */
+export function loadSettingsFile(path: string): void {
+  if (existsSync(path)) process.loadEnvFile(path);
+}

@@ -1,0 +1,130 @@
+/** A platform without windows or a system behind it, for tests and measurements of the core. */
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { systemClock } from "./clock";
+import {
+  type AppWindow,
+  type Clock,
+  type CredentialStore,
+  type OsName,
+  type Platform,
+  type ProgramOutcome,
+  usePlatform,
+} from "./platform";
+
+export interface TestPlatform extends Platform {
+  /** What was pushed to the one window, in order. */
+  readonly pushes: { channel: string; args: unknown[] }[];
+  /** The credential store's content, by "service/account". */
+  readonly credentials: Map<string, string>;
+  /** Links and folders that were opened. */
+  readonly opened: string[];
+  readonly window: AppWindow;
+}
+
+export interface TestPlatformOptions {
+  folder?: string;
+  osName?: OsName;
+  clock?: Clock;
+  isPackaged?: boolean;
+  deviceUnlock?: (line: string) => Promise<ProgramOutcome>;
+}
+
+/** Makes one with a fresh data folder and puts it in use. */
+export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform {
+  const folder = options.folder ?? mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  const pushes: TestPlatform["pushes"] = [];
+  const opened: string[] = [];
+  const credentials = new Map<string, string>();
+  const nothing = async () => {};
+  const window: AppWindow = {
+    load: nothing,
+    push: (channel, ...args) => void pushes.push({ channel, args }),
+    isDestroyed: () => false,
+    minimize: nothing,
+    maximize: nothing,
+    restore: nothing,
+    close: nothing,
+    show: nothing,
+    focus: nothing,
+    setFullScreen: nothing,
+    isMinimized: async () => false,
+    isMaximized: async () => false,
+    isFullScreen: async () => false,
+    setTitle: nothing,
+    setAlwaysOnTop: nothing,
+    openDeveloperTools: nothing,
+    on: () => {},
+  };
+  const made: TestPlatform = {
+    pushes,
+    credentials,
+    opened,
+    window,
+    application: {
+      abilities: { framelessWindow: false, alwaysOnTop: false, developerTools: false },
+      osName: options.osName ?? "win32",
+      architecture: "arm64",
+      isPackaged: options.isPackaged ?? false,
+      version: "1.0.0",
+      folders: { userData: folder, application: process.cwd(), resources: null },
+      computerName: () => "Test computer",
+      hardwareId: () => "test-hardware",
+      whenReady: nothing,
+      requestQuit: () => {},
+      onQuitRequest: () => {},
+      onSignal: () => {},
+      onLastWindowClosed: () => {},
+      onActivated: () => {},
+      onLinkOpened: () => {},
+      exit: () => {},
+      takeFolderLock: async () => true,
+      registerLinkScheme: () => {},
+    },
+    windows: {
+      servePages: () => {},
+      setPageHeaders: () => {},
+      onRequest: () => {},
+      onMessage: () => {},
+      open: async () => window,
+      all: () => [window],
+      openPortal: () => Promise.reject(new Error("No portal windows here")),
+    },
+    files: {
+      askWhereToSave: async () => null,
+      openFolder: async (path) => {
+        opened.push(path);
+        return "";
+      },
+      openLink: async (url) => void opened.push(url),
+    },
+    secrets: { store: memoryStore(credentials), ...plainSealing },
+    deviceUnlock: {
+      programPath: () => (options.deviceUnlock ? process.execPath : null),
+      run: async (_program, line) =>
+        options.deviceUnlock
+          ? options.deviceUnlock(line)
+          : { ended: "not-started", exitCode: null, output: "", errorOutput: "" },
+    },
+    clock: options.clock ?? systemClock,
+  };
+  usePlatform(made);
+  return made;
+}
+
+function memoryStore(entries: Map<string, string>): CredentialStore {
+  const name = (service: string, account: string) => `${service}/${account}`;
+  return {
+    set: async (service, account, value) => void entries.set(name(service, account), value),
+    get: async (service, account) => entries.get(name(service, account)) ?? null,
+    delete: async (service, account) => entries.delete(name(service, account)),
+  };
+}
+
+/** Turns the bytes around, so that a test can tell sealed from plain. */
+const plainSealing = {
+  canSeal: () => true,
+  seal: (text: string) => Buffer.from(text, "utf8").reverse(),
+  open: (sealed: Buffer) => Buffer.from(sealed).reverse().toString("utf8"),
+};
