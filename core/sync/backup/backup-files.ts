@@ -1,0 +1,81 @@
+/** The local folder of backup images: its paths, and the clean-up of what a crash left there. */
+import { existsSync, readdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { logger } from "../../app/log";
+import { PathManager } from "../../app/paths";
+
+/** Local names; the image has the same name on the drives. */
+export const LOCAL_BUFFER_FILENAME = "zelvanti.enc";
+export const LOCAL_DB_FILENAME = "zelvanti.db";
+
+/** A write in progress: "name.tmp", or "name.tmp-<ms>" where two writes may meet. */
+const TEMPORARY_FILE = /\.tmp(-\d+)?$/;
+
+export class BackupFileManager {
+  private static instance: BackupFileManager | null = null;
+
+  static getInstance(): BackupFileManager {
+    BackupFileManager.instance ??= new BackupFileManager();
+    return BackupFileManager.instance;
+  }
+
+  getBackupsRoot(): string {
+    return PathManager.getInstance().getBackupsRoot();
+  }
+
+  getBufferBackupPath(): string {
+    return join(this.getBackupsRoot(), LOCAL_BUFFER_FILENAME);
+  }
+
+  bufferBackupExists(): boolean {
+    return existsSync(this.getBufferBackupPath());
+  }
+
+  getDbBackupPath(): string {
+    return join(this.getBackupsRoot(), LOCAL_DB_FILENAME);
+  }
+
+  getDbBackupTempPath(): string {
+    return `${this.getDbBackupPath()}.tmp`;
+  }
+
+  dbBackupExists(): boolean {
+    return existsSync(this.getDbBackupPath());
+  }
+
+  /**
+   * Forgets the images of the database that was here. Call it before another database takes its
+   * place, or the old data would be sent out under the new one's version.
+   */
+  deleteImages(): void {
+    for (const path of [this.getBufferBackupPath(), this.getDbBackupPath()]) {
+      rmSync(path, { force: true });
+    }
+  }
+
+  /** Removes unfinished files and the folders of an older layout; the images stay. Never throws. */
+  cleanupBackupsDirectory(): void {
+    const root = this.getBackupsRoot();
+    if (!existsSync(root)) return;
+    let files = 0;
+    let folders = 0;
+    try {
+      for (const entry of readdirSync(root, { withFileTypes: true })) {
+        const stale = entry.isDirectory() || (entry.isFile() && TEMPORARY_FILE.test(entry.name));
+        if (!stale) continue;
+        try {
+          rmSync(join(root, entry.name), { recursive: true });
+          if (entry.isDirectory()) folders++;
+          else files++;
+        } catch (error) {
+          logger.error("BackupFileManager: Could not remove a stale entry", entry.name, error);
+        }
+      }
+    } catch (error) {
+      logger.error("BackupFileManager: Could not list the backups folder", error);
+    }
+    if (files + folders > 0) {
+      logger.info("BackupFileManager: Removed stale entries", { files, folders });
+    }
+  }
+}
