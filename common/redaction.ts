@@ -1,0 +1,84 @@
+/**
+ * Takes secrets out of what is about to be logged. The core and the window use the same rule, so
+ * that nothing sensitive reaches the log files from either side.
+ */
+import { PAGES_ORIGIN } from "./pages";
+
+const SENSITIVE_WORDS = new Set([
+  "password",
+  "token",
+  "secret",
+  "key",
+  "apikey",
+  "auth",
+  "bearertoken",
+  "cvv",
+  "cvc",
+  "pin",
+  "otp",
+  "passcode",
+  "pan",
+  "aadhaar",
+  "ssn",
+]);
+
+/** Answers a copy that is safe to log; the value itself stays as it is. */
+export function redactSensitive(value: unknown): unknown {
+  return redact(value, []);
+}
+
+function redact(value: unknown, parents: object[]): unknown {
+  if (typeof value === "string") return shortenWebAddresses(value);
+  if (typeof value === "bigint") return String(value);
+  if (typeof value !== "object" || value === null) return value;
+  if (parents.includes(value)) return "[Circular]";
+  // Bytes are mostly keys or sealed records, and never readable in a log.
+  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer)
+    return `[${value.byteLength} bytes]`;
+
+  const within = [...parents, value];
+  if (Array.isArray(value)) return value.map((element) => redact(element, within));
+  if (value instanceof Error) {
+    const { message, stack, name } = value;
+    return { message: redact(message, within), stack: redact(stack, within), name };
+  }
+  // Dates and web addresses have no fields of their own, only a text.
+  if ("toJSON" in value && typeof value.toJSON === "function")
+    return redact(value.toJSON(), within);
+  return Object.fromEntries(
+    Object.entries(value).map(([name, field]) => [
+      name,
+      isSensitive(name) && typeof field !== "boolean" ? "[REDACTED]" : redact(field, within),
+    ]),
+  );
+}
+
+function isSensitive(fieldName: string): boolean {
+  const name = fieldName.toLowerCase();
+  return (
+    name.includes("password") ||
+    name.includes("secret") ||
+    SENSITIVE_WORDS.has(name) ||
+    wordsOf(fieldName).some((word) => SENSITIVE_WORDS.has(word))
+  );
+}
+
+/** "panNumber", "pan_number" and "PANNumber" are all "pan" and "number". */
+function wordsOf(fieldName: string): string[] {
+  return fieldName
+    .replace(/([a-z0-9])([A-Z])/g, "$1 $2")
+    .replace(/([A-Z])([A-Z][a-z])/g, "$1 $2")
+    .toLowerCase()
+    .split(/[^a-z]+/);
+}
+
+/** Paths and queries carry codes, tokens and account names; only the pages' own are harmless. */
+function shortenWebAddresses(text: string): string {
+  if (!text.includes("://")) return text;
+  return text.replace(/\b(?:https?|wss?):\/\/[^\s"<>`]+/gi, (address) => {
+    const closing = /[)\]}'.,;:\\]*$/.exec(address)?.[0] ?? "";
+    const url = URL.canParse(address) ? new URL(address) : null;
+    if (url?.origin === PAGES_ORIGIN) return address;
+    return (url ? `${url.protocol}//${url.host}` : "[web address]") + closing;
+  });
+}

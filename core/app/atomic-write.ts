@@ -1,0 +1,74 @@
+/**
+ * Replaces small files whole: a reader, also the one after a power cut, finds the old content or
+ * the new one, never half of it.
+ */
+import {
+  closeSync,
+  fchmodSync,
+  fsyncSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { dirname } from "node:path";
+import { logger } from "./log";
+
+export interface AtomicWriteOptions {
+  /** Permission bits of the finished file. */
+  mode?: number;
+}
+
+export function writeJsonAtomic(
+  path: string,
+  value: unknown,
+  options: AtomicWriteOptions = {},
+): void {
+  writeFileAtomic(path, JSON.stringify(value, null, 2), options);
+}
+
+export function writeFileAtomic(
+  path: string,
+  data: string | Uint8Array,
+  { mode = 0o644 }: AtomicWriteOptions = {},
+): void {
+  const temporary = `${path}.tmp`;
+  try {
+    writeToDisk(temporary, data, mode);
+    renameSync(temporary, path);
+  } catch (error) {
+    ignoreFailure(() => rmSync(temporary, { force: true }));
+    const reason = error instanceof Error ? error.message : String(error);
+    logger.error(`Atomic write failed for ${path}:`, reason);
+    throw new Error(`Failed to write file atomically: ${reason}`, { cause: error });
+  }
+  ignoreFailure(() => flushFolder(dirname(path)));
+}
+
+function writeToDisk(path: string, data: string | Uint8Array, mode: number): void {
+  const descriptor = openSync(path, "w", mode);
+  try {
+    // Before the content: a private file is never readable by others, not even for a moment.
+    ignoreFailure(() => fchmodSync(descriptor, mode));
+    writeFileSync(descriptor, data);
+    fsyncSync(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}
+
+/** Makes the new name of a file last; some systems can't do that for a folder. */
+function flushFolder(folder: string): void {
+  const descriptor = openSync(folder, "r");
+  try {
+    fsyncSync(descriptor);
+  } finally {
+    closeSync(descriptor);
+  }
+}
+
+function ignoreFailure(step: () => void): void {
+  try {
+    step();
+  } catch {}
+}

@@ -1,0 +1,263 @@
+/**
+ * The few settings that must be known before the vault is open: how far the first set-up has come,
+ * the salt of the master password, updates and finished tours. They live in one JSON file, which
+ * holds the only local copy of the salt: without it nobody can open the vault.
+ */
+import { copyFileSync, mkdirSync, readFileSync } from "node:fs";
+import { dirname } from "node:path";
+import { platform } from "../platform/platform";
+import { writeJsonAtomic } from "./atomic-write";
+import { logger } from "./log";
+import { PathManager } from "./paths";
+
+export interface AppConfig {
+  onboarding: {
+    passwordSetup: boolean;
+    emailSignIn: boolean;
+    completed: boolean;
+    completedAt?: string | null;
+    path: string | null;
+  };
+  security: { salt?: string | null };
+  update: {
+    previousAppVersion?: string;
+    betaChannel: boolean;
+    metadataSyncCompleted: boolean;
+  };
+  /** When each guided tour was finished, by its name. */
+  tours: { completed: Record<string, string> };
+  version: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export type OnboardingPath = "new" | "restore" | null;
+export type OnboardingStep = "password" | "email" | "done";
+
+export class ConfigService {
+  private static instance: ConfigService | null = null;
+
+  private record: AppConfig | null = null;
+  /** Why the file on the disk must be kept, if it didn't make sense. */
+  private isFileBroken = false;
+
+  constructor(private readonly path = PathManager.getInstance().getConfigPath()) {}
+
+  /** The one service of the data folder in use. */
+  static getInstance(): ConfigService {
+    const path = PathManager.getInstance().getConfigPath();
+    if (ConfigService.instance?.path !== path) ConfigService.instance = new ConfigService(path);
+    return ConfigService.instance;
+  }
+
+  isPasswordSetupComplete(): boolean {
+    return Boolean(this.load().onboarding.passwordSetup);
+  }
+
+  isEmailSignInComplete(): boolean {
+    return Boolean(this.load().onboarding.emailSignIn);
+  }
+
+  isOnboardingComplete(): boolean {
+    return Boolean(this.load().onboarding.completed);
+  }
+
+  getOnboardingStep(): OnboardingStep {
+    if (!this.isPasswordSetupComplete()) return "password";
+    return this.isEmailSignInComplete() ? "done" : "email";
+  }
+
+  getOnboardingPath(): OnboardingPath {
+    const { path } = this.load().onboarding;
+    return path === "new" || path === "restore" ? path : null;
+  }
+
+  setOnboardingPath(path: OnboardingPath): void {
+    this.change((config) => {
+      config.onboarding.path = path;
+    });
+    logger.debug("Onboarding: path set to", path);
+  }
+
+  markPasswordSetupComplete(): void {
+    this.change((config) => {
+      config.onboarding.passwordSetup = true;
+    });
+    logger.debug("Onboarding: password setup complete");
+  }
+
+  markEmailSignInComplete(): void {
+    this.change((config) => {
+      config.onboarding.emailSignIn = true;
+    });
+    logger.debug("Onboarding: email sign-in complete");
+  }
+
+  markOnboardingComplete(): void {
+    this.change((config) => {
+      config.onboarding.completed = true;
+      config.onboarding.completedAt = now();
+    });
+    logger.debug("Onboarding marked as complete");
+  }
+
+  /** Forgets everything, the salt included. */
+  resetOnboarding(): void {
+    this.change((config) => Object.assign(config, configFrom({})));
+    logger.debug("Onboarding reset - all fields reset to default");
+  }
+
+  isTourCompleted(tourId: string): boolean {
+    const { completed } = this.load().tours;
+    return Object.hasOwn(completed, tourId) && Boolean(completed[tourId]);
+  }
+
+  markTourCompleted(tourId: string): void {
+    this.change((config) => {
+      config.tours.completed = { ...config.tours.completed, [tourId]: now() };
+    });
+    logger.debug("Tour marked complete:", tourId);
+  }
+
+  getSalt(): string | null {
+    return this.load().security.salt ?? null;
+  }
+
+  setSalt(salt: string): void {
+    this.change((config) => {
+      config.security.salt = salt;
+    });
+    logger.debug("Salt stored in config");
+  }
+
+  /** A copy of the whole record. */
+  getConfig(): AppConfig {
+    return structuredClone(this.load());
+  }
+
+  getConfigPath(): string {
+    return this.path;
+  }
+
+  getAppVersion(): string {
+    return platform().application.version;
+  }
+
+  getPreviousAppVersion(): string | null {
+    return this.load().update.previousAppVersion ?? null;
+  }
+
+  setPreviousAppVersion(version: string): void {
+    this.change((config) => {
+      config.update.previousAppVersion = version;
+    });
+    logger.debug("Previous app version set to", version);
+  }
+
+  getBetaChannel(): boolean {
+    return this.load().update.betaChannel;
+  }
+
+  setBetaChannel(enabled: boolean): void {
+    this.change((config) => {
+      config.update.betaChannel = enabled;
+    });
+    logger.debug("Beta channel set to", enabled);
+  }
+
+  needsPostUpdateMetadataSync(): boolean {
+    return this.load().update.metadataSyncCompleted === false;
+  }
+
+  setMetadataSyncCompleted(completed: boolean): void {
+    this.change((config) => {
+      config.update.metadataSyncCompleted = completed;
+    });
+    logger.debug(`ConfigService: metadataSyncCompleted set to ${completed}`);
+  }
+
+  private load(): AppConfig {
+    try {
+      this.record ??= this.read();
+      return this.record;
+    } catch (error) {
+      // Not kept: the file may hold the salt, so it is tried again at the next call.
+      logger.error("Error loading config:", error);
+      return configFrom({});
+    }
+  }
+
+  /** Fails only when there is a file that can't be read at all. */
+  private read(): AppConfig {
+    let text: string;
+    try {
+      text = readFileSync(this.path, "utf8");
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "ENOENT") return configFrom({});
+      throw error;
+    }
+    try {
+      const stored: unknown = JSON.parse(text);
+      if (typeof stored !== "object" || stored === null || Array.isArray(stored)) {
+        throw new Error("The configuration file holds no record");
+      }
+      const config = configFrom(stored);
+      logger.debug("Config loaded from:", this.path);
+      return config;
+    } catch (error) {
+      logger.error("Error loading config:", error);
+      this.isFileBroken = true;
+      return configFrom({});
+    }
+  }
+
+  private change(edit: (config: AppConfig) => void): void {
+    try {
+      this.record ??= this.read();
+      edit(this.record);
+      this.save(this.record);
+    } catch (error) {
+      logger.error("Error saving config:", error);
+      throw error;
+    }
+  }
+
+  private save(config: AppConfig): void {
+    mkdirSync(dirname(this.path), { recursive: true });
+    if (this.isFileBroken) copyFileSync(this.path, `${this.path}.bad`);
+    config.updatedAt = now();
+    writeJsonAtomic(this.path, config);
+    this.isFileBroken = false;
+    logger.debug("Config saved to:", this.path);
+  }
+}
+
+type Stored<T> = { [Field in keyof T]?: Partial<T[Field]> | null };
+
+/** Takes what a stored record holds, field by field, and the defaults for the rest. */
+function configFrom(stored: Stored<AppConfig>): AppConfig {
+  const { onboarding, security, update, tours } = stored;
+  return {
+    onboarding: {
+      passwordSetup: onboarding?.passwordSetup ?? false,
+      emailSignIn: onboarding?.emailSignIn ?? false,
+      completed: onboarding?.completed ?? false,
+      completedAt: onboarding?.completedAt,
+      path: onboarding?.path ?? null,
+    },
+    security: { salt: security?.salt },
+    update: {
+      previousAppVersion: update?.previousAppVersion ?? undefined,
+      betaChannel: update?.betaChannel ?? false,
+      metadataSyncCompleted: update?.metadataSyncCompleted ?? true,
+    },
+    tours: { completed: (tours?.completed as Record<string, string> | undefined) ?? {} },
+    version: (stored.version as string) || "1.0.0",
+    createdAt: (stored.createdAt as string) || now(),
+    updatedAt: (stored.updatedAt as string) || now(),
+  };
+}
+
+function now(): string {
+  return new Date(platform().clock.now()).toISOString();
+}

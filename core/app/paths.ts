@@ -1,0 +1,95 @@
+/** Where every file of the core lies inside the one data folder of this user. */
+import { existsSync, mkdirSync, readdirSync, unlinkSync } from "node:fs";
+import { join } from "node:path";
+import { platform } from "../platform/platform";
+import { logger } from "./log";
+
+export class PathManager {
+  private static readonly instance = new PathManager();
+
+  static getInstance(): PathManager {
+    return PathManager.instance;
+  }
+
+  getUserDataPath(): string {
+    return platform().application.folders.userData;
+  }
+
+  getConfigPath(): string {
+    return join(this.getUserDataPath(), "config.json");
+  }
+
+  getLogsDir(): string {
+    return join(this.getUserDataPath(), "logs");
+  }
+
+  getVaultRoot(): string {
+    return join(this.getUserDataPath(), "vault");
+  }
+
+  getDatabasePath(): string {
+    return join(this.getVaultRoot(), "zelvanti.db");
+  }
+
+  getAuthSyncPath(): string {
+    return join(this.getVaultRoot(), "tokens.json");
+  }
+
+  getBackupsRoot(): string {
+    return join(this.getVaultRoot(), "backups");
+  }
+
+  getDocumentsDir(): string {
+    return join(this.getVaultRoot(), "documents");
+  }
+
+  /** Files of a download or restore in progress. */
+  getVaultCloudDir(): string {
+    return join(this.getVaultRoot(), "cloud");
+  }
+
+  /** A downloaded database, waiting to take the live one's place. */
+  getVaultCloudStagingDbPath(): string {
+    return join(this.getVaultCloudDir(), "zelvanti.cloud.db");
+  }
+
+  /** The live database, moved aside while a downloaded one takes its place. */
+  getVaultCloudLocalDbPath(): string {
+    return join(this.getVaultCloudDir(), "zelvanti.local.db");
+  }
+
+  ensureDirectories(): void {
+    const folders = [
+      this.getVaultRoot(),
+      this.getBackupsRoot(),
+      this.getVaultCloudDir(),
+      this.getDocumentsDir(),
+      this.getLogsDir(),
+    ];
+    for (const folder of folders) ensureDirectory(folder);
+    logger.info("PathManager: All required directories ensured");
+  }
+
+  clearVaultCloudDir(): void {
+    const folder = this.getVaultCloudDir();
+    if (!existsSync(folder)) return;
+    try {
+      for (const name of readdirSync(folder)) unlinkSync(join(folder, name));
+    } catch (error) {
+      logger.error("PathManager: Failed to clear vault/cloud/", error);
+      throw error;
+    }
+    logger.debug("PathManager: Cleared files in vault/cloud/");
+  }
+}
+
+function ensureDirectory(folder: string): void {
+  try {
+    // Answers nothing when the folder is there already, and fails when a file stands in its place.
+    const created = mkdirSync(folder, { recursive: true });
+    if (created) logger.debug(`PathManager: Created directory: ${folder}`);
+  } catch (error) {
+    logger.error(`PathManager: Failed to create directory: ${folder}`, error);
+    throw error;
+  }
+}
