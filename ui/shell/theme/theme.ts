@@ -1,0 +1,267 @@
+/** Turns the design tokens of a mode into the theme that every control of the window is drawn with. */
+import { createTheme, type Theme } from "@mui/material/styles";
+import {
+  defaultThemeConfig,
+  getThemeColors,
+  type PaletteTokens,
+  type ThemeConfig,
+  type ThemeMode,
+} from "./tokens";
+
+declare module "@mui/material/styles" {
+  interface Palette {
+    surface: PaletteTokens["surface"];
+  }
+  interface PaletteOptions {
+    surface?: PaletteTokens["surface"];
+  }
+  interface Theme {
+    custom: ThemeCustom;
+  }
+  interface ThemeOptions {
+    custom?: ThemeCustom;
+  }
+}
+
+interface ThemeCustom {
+  borderRadius: ThemeConfig["borderRadius"];
+  config: ThemeConfig;
+}
+
+export function createAppTheme(mode: ThemeMode = "light"): Theme {
+  const colors = getThemeColors(mode);
+  const config: ThemeConfig = { ...defaultThemeConfig, mode, colors };
+  return createTheme({
+    breakpoints: { values: { xs: 0, sm: 1024, md: 1440, lg: 1920, xl: 2560 } },
+    palette: palette(config),
+    shape: { borderRadius: 6 },
+    spacing: 8,
+    zIndex: {
+      mobileStepper: 1000,
+      speedDial: 1050,
+      appBar: 1300,
+      drawer: 1200,
+      modal: 1400,
+      snackbar: 1700,
+      tooltip: 1500,
+    },
+    typography: typography(config),
+    focusVisible: { outlineColor: colors.border.focus },
+    components: controls(config),
+    custom: { borderRadius: config.borderRadius, config },
+  });
+}
+
+function palette({ mode, colors }: ThemeConfig) {
+  const { accent, text, readable, background } = colors;
+  const oneShade = (main: string) => ({
+    main,
+    light: main,
+    dark: main,
+    contrastText: text.inverse,
+  });
+  // The dark shade of a status colour is the one for words; `main` is for fills, icons and charts.
+  const status = (name: "success" | "warning" | "error" | "info") => ({
+    main: accent[name],
+    dark: readable[name],
+  });
+  return {
+    mode,
+    primary: oneShade(accent.primary),
+    secondary: oneShade(accent.secondary),
+    background: { default: background.primary, paper: background.secondary },
+    text: { primary: text.primary, secondary: text.secondary, disabled: text.disabled },
+    divider: colors.border.light,
+    error: status("error"),
+    warning: status("warning"),
+    info: status("info"),
+    success: status("success"),
+    surface: colors.surface,
+  };
+}
+
+function typography({ typography: type, colors }: ThemeConfig) {
+  const { sizes, weights, lineHeights } = type;
+  const variant = (
+    size: keyof typeof sizes,
+    weight: keyof typeof weights,
+    lineHeight: keyof typeof lineHeights,
+    color = colors.text.primary,
+  ) => ({
+    fontSize: sizes[size],
+    fontWeight: weights[weight],
+    lineHeight: lineHeights[lineHeight],
+    letterSpacing: "normal",
+    color,
+  });
+  const { color: _, ...buttonText } = variant("sm", "medium", "normal");
+  return {
+    fontFamily: type.fontFamily,
+    fontWeightLight: weights.normal,
+    fontWeightRegular: weights.normal,
+    fontWeightMedium: weights.medium,
+    fontWeightSemiBold: weights.semibold,
+    fontWeightBold: weights.bold,
+    h1: variant("xxxl", "semibold", "tight"),
+    h2: variant("xxl", "semibold", "tight"),
+    h3: variant("xl", "semibold", "normal"),
+    h4: variant("lg", "medium", "normal"),
+    h5: variant("md", "medium", "normal"),
+    h6: variant("sm", "medium", "normal"),
+    body1: variant("md", "normal", "relaxed"),
+    body2: variant("sm", "normal", "relaxed", colors.text.secondary),
+    caption: variant("xs", "normal", "normal", colors.readable.caption),
+    button: { ...buttonText, textTransform: "none" as const },
+  };
+}
+
+const STATUS_COLORS = ["success", "error", "warning", "info"] as const;
+
+function controls(config: ThemeConfig): Theme["components"] {
+  const { colors, borderRadius, shadows, typography: type, transitions } = config;
+  const { accent, text, border, surface, background, readable } = colors;
+  const { sizes, weights } = type;
+  const panel = {
+    backgroundColor: background.secondary,
+    backgroundImage: "none",
+    borderRadius: borderRadius.lg,
+    border: `1px solid ${border.light}`,
+    boxShadow: shadows.sm,
+  };
+  // What floats above the page needs more of a shadow than what lies on it.
+  const floating = { boxShadow: shadows.xl };
+
+  return {
+    MuiCssBaseline: {
+      styleOverrides: {
+        'a, button, [role="button"], [role="link"]': { cursor: "pointer" },
+        "button:disabled": { cursor: "default" },
+      },
+    },
+    MuiPaper: { styleOverrides: { root: panel } },
+    MuiCard: {
+      styleOverrides: {
+        root: {
+          ...panel,
+          padding: config.spacing.lg,
+          transition: `box-shadow ${transitions.normal}`,
+          "&:hover": { boxShadow: shadows.md },
+        },
+      },
+    },
+    MuiDialog: {
+      styleOverrides: {
+        paper: {
+          backgroundColor: background.secondary,
+          backgroundImage: "none",
+          borderRadius: borderRadius.xl,
+          ...floating,
+        },
+      },
+    },
+    MuiPopover: { styleOverrides: { paper: floating } },
+    MuiButton: {
+      styleOverrides: {
+        root: {
+          borderRadius: borderRadius.sm,
+          fontWeight: weights.medium,
+          fontSize: sizes.sm,
+          textTransform: "none",
+          boxShadow: shadows.sm,
+          "&:hover": { boxShadow: shadows.md },
+          variants: [
+            { props: { size: "small" }, style: { height: 32, padding: "8px 12px" } },
+            { props: { size: "medium" }, style: { height: 40, padding: "10px 16px" } },
+            {
+              props: { size: "large" },
+              style: { height: 48, padding: "12px 24px", fontSize: sizes.md },
+            },
+            {
+              props: { variant: "contained", color: "primary" },
+              style: {
+                backgroundColor: accent.primary,
+                color: text.inverse,
+                "&:hover": { backgroundColor: accent.primary },
+              },
+            },
+            {
+              props: { variant: "outlined", color: "primary" },
+              style: {
+                borderColor: border.medium,
+                color: text.primary,
+                "&:hover": { backgroundColor: surface.hover, borderColor: accent.primary },
+              },
+            },
+            {
+              props: { variant: "text" },
+              style: { boxShadow: "none", "&:hover": { boxShadow: "none" } },
+            },
+            {
+              props: { variant: "text", color: "primary" },
+              style: { color: text.primary, "&:hover": { backgroundColor: surface.hover } },
+            },
+            ...STATUS_COLORS.flatMap((color) =>
+              (["text", "outlined"] as const).map((variant) => ({
+                props: { variant, color },
+                style: { color: readable[color] },
+              })),
+            ),
+          ],
+        },
+      },
+    },
+    MuiIconButton: {
+      styleOverrides: {
+        root: {
+          borderRadius: borderRadius.md,
+          "&:hover": { backgroundColor: surface.hover },
+        },
+      },
+    },
+    MuiChip: {
+      styleOverrides: {
+        root: {
+          height: 24,
+          borderRadius: borderRadius.md,
+          fontSize: sizes.xs,
+          fontWeight: weights.medium,
+        },
+      },
+    },
+    MuiAlert: {
+      styleOverrides: {
+        root: {
+          borderRadius: borderRadius.lg,
+          border: "none",
+          boxShadow: "none",
+          variants: STATUS_COLORS.map((severity) => ({
+            props: { severity, variant: "standard" as const },
+            style: { backgroundColor: `${accent[severity]}20`, color: readable[severity] },
+          })),
+        },
+      },
+    },
+    MuiFormLabel: { styleOverrides: { root: { color: text.secondary } } },
+    MuiFormHelperText: {
+      styleOverrides: { root: { "&.Mui-error": { color: readable.error } } },
+    },
+    MuiTooltip: {
+      defaultProps: {
+        enterDelay: 100,
+        enterNextDelay: 100,
+        leaveDelay: 0,
+        disableInteractive: true,
+        disableFocusListener: true,
+      },
+      styleOverrides: {
+        tooltip: {
+          color: text.inverse,
+          backgroundColor: text.primary,
+          fontSize: sizes.xs,
+          borderRadius: borderRadius.sm,
+          padding: "4px 8px",
+        },
+      },
+    },
+  };
+}
