@@ -1,0 +1,57 @@
+/** Money, units and prices in exact decimals, and the short way to write an amount of rupees. */
+import Big from "big.js";
+
+/**
+ * The one decimal type for money, apart from whatever else uses the library: quotients are cut to
+ * 15 decimal places, and a tie rounds away from zero.
+ */
+export const Decimal = Big();
+Decimal.DP = 15;
+Decimal.RM = Decimal.roundHalfUp;
+
+export type Decimal = Big;
+
+/** Computes with ordinary numbers as if they were the decimals that people see: 0.1 + 0.2 is 0.3. */
+export class DecimalMath {
+  static add(left: number, right: number): number {
+    return toNumber(new Decimal(left).plus(right));
+  }
+
+  static subtract(left: number, right: number): number {
+    return toNumber(new Decimal(left).minus(right));
+  }
+
+  static multiply(left: number, right: number): number {
+    return toNumber(new Decimal(left).times(right));
+  }
+
+  /** Dividing by zero gives 0: a share of nothing is nothing. */
+  static divide(left: number, right: number): number {
+    return right === 0 ? 0 : toNumber(new Decimal(left).div(right));
+  }
+}
+
+export function roundRupees(value: Decimal): number {
+  return toNumber(value.round(0, Decimal.roundHalfUp));
+}
+
+/** Adding 0 turns a negative zero, which would be shown as "-0", into a plain one. */
+function toNumber(value: Decimal): number {
+  return value.toNumber() + 0;
+}
+
+const UNITS = [
+  { size: 10_000_000, name: "Cr" },
+  { size: 100_000, name: "L" },
+  { size: 1_000, name: "K" },
+];
+
+/** 12,500,000 is "₹1.25 Cr", -2,000 is "-₹2 K", 999.5 is "₹999.50". */
+export function formatRupeesShort(amount: number): string {
+  const sign = amount < 0 ? "-" : "";
+  const magnitude = Math.abs(amount);
+  const unit = UNITS.find(({ size }) => magnitude >= size);
+  if (!unit) return `${sign}₹${magnitude.toFixed(2)}`;
+  const figure = (magnitude / unit.size).toFixed(2).replace(/\.00$/, "");
+  return `${sign}₹${figure} ${unit.name}`;
+}

@@ -1,0 +1,29 @@
+/** Brings typed and received texts into one form, and tells what a value of unknown origin is. */
+
+export function toTitleCase(text: string | null | undefined): string {
+  const words = text?.trim().split(/\s+/) ?? [];
+  return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase()).join(" ");
+}
+
+export function normalizeEmail(text: string): string {
+  return text.trim().toLowerCase();
+}
+
+export type Gender = "Male" | "Female" | "Other";
+
+export function isGender(text: string): text is Gender {
+  return text === "Male" || text === "Female" || text === "Other";
+}
+
+/** Any scheme will do; a bare host name is no address. */
+export function isUrl(text: string): boolean {
+  return URL.canParse(text);
+}
+
+export function isNonEmptyString(value: unknown): value is string {
+  return typeof value === "string" && value.trim() !== "";
+}
+
+export function isFiniteNumber(value: unknown): value is number {
+  return Number.isFinite(value);
+}
