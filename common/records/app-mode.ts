@@ -1,0 +1,76 @@
+/**
+ * Whether this device may change the vault. Three gates decide it together; the core keeps them, and
+ * both sides tell by the same rules a state that passes by itself from one that lasts.
+ */
+
+/** In the order in which they are passed: the first one that isn't open is the one to name. */
+export const APP_MODE_GATE_ORDER = ["syncLock", "dataUpToDate", "schemaCompatible"] as const;
+export type GateName = (typeof APP_MODE_GATE_ORDER)[number];
+
+export interface GateStates {
+  syncLock: "acquiring" | "held" | "blocked" | "released";
+  dataUpToDate: "checking" | "upToDate" | "passwordChanged" | "signInRequired" | "failed";
+  schemaCompatible: "migrating" | "appOutdated" | "failed" | "ready";
+}
+
+/** One report of one gate. */
+export interface GateStatus<Gate extends GateName = GateName> {
+  ok: boolean;
+  state: GateStates[Gate];
+  /** ISO-8601 */
+  updatedAt: string;
+  /** The device that holds the edit lock; only on `syncLock`. */
+  holderDeviceId?: string;
+  holderDeviceName?: string;
+  /** The device that changed the master password; only on `dataUpToDate`. */
+  sourceDeviceName?: string;
+}
+
+export interface AppModeSnapshot {
+  mode: "read_write" | "read_only";
+  /** The latest report of each gate; one that never reported is absent. */
+  gates: { [Gate in GateName]?: GateStatus<Gate> };
+  /** The first gate that isn't open; absent in read-write mode. */
+  primaryBlockingGate?: GateName;
+}
+
+/** Gates in these states are still at work and expected to open by themselves. */
+const TRANSIENT_STATES: { [Gate in GateName]: GateStates[Gate] } = {
+  syncLock: "acquiring",
+  dataUpToDate: "checking",
+  schemaCompatible: "migrating",
+};
+
+export function isGateAtWork(snapshot: AppModeSnapshot, gate: GateName): boolean {
+  return snapshot.gates[gate]?.state === TRANSIENT_STATES[gate];
+}
+
+/** Read-only for good, not just while a gate is at work or has yet to report. */
+export function isSettledReadOnly(snapshot: AppModeSnapshot): boolean {
+  const gate = snapshot.primaryBlockingGate;
+  return (
+    snapshot.mode === "read_only" &&
+    gate !== undefined &&
+    snapshot.gates[gate] !== undefined &&
+    !isGateAtWork(snapshot, gate)
+  );
+}
+
+export function isSyncLockConnecting(snapshot: AppModeSnapshot): boolean {
+  return isGateAtWork(snapshot, "syncLock");
+}
+
+export function isDataUpToDateChecking(snapshot: AppModeSnapshot): boolean {
+  return isAtWorkBehindLock(snapshot, "dataUpToDate");
+}
+
+export function isSchemaMigrating(snapshot: AppModeSnapshot): boolean {
+  return isAtWorkBehindLock(snapshot, "schemaCompatible");
+}
+
+/** A gate whose turn it is counts as at work even before its first report. */
+function isAtWorkBehindLock(snapshot: AppModeSnapshot, gate: GateName): boolean {
+  if (snapshot.gates.syncLock?.ok !== true) return false;
+  const yetToReport = snapshot.primaryBlockingGate === gate && !snapshot.gates[gate];
+  return yetToReport || isGateAtWork(snapshot, gate);
+}

@@ -1,0 +1,87 @@
+/** The backups in the family's drives: their state, their files, and what changing them answers. */
+import type { Failure, Success } from "./results";
+
+export type DriveStatus = "synced" | "syncing" | "error" | "out_of_sync" | "never_synced";
+
+export interface DriveSyncEntry {
+  emailId: number;
+  email: string;
+  provider: string;
+  providerDisplayName: string;
+  isPrimary: boolean;
+  status: DriveStatus;
+  lastBackupAt: string | null;
+  lastSyncAt: string | null;
+  lastSyncStatus: "success" | "failure" | null;
+  syncError: string | null;
+}
+
+export interface SyncStatus {
+  status: DriveStatus;
+  emails: DriveSyncEntry[];
+  syncedCount: number;
+  outOfSyncCount: number;
+  syncingCount: number;
+  errorCount: number;
+  neverSyncedCount: number;
+}
+
+export type ReconnectResult = Success<{ email: string }> | Failure;
+
+export type AddDriveResult =
+  { status: "success"; message: string; email: string } | { status: "error"; message: string };
+
+/** What one backup run did for one drive. */
+export interface BackupSyncResult {
+  emailId: number;
+  email: string;
+  provider: string;
+  status: "success" | "error" | "up_to_date";
+  message: string;
+  cloudFileId?: string | null;
+  error?: string;
+}
+
+export interface DriveFile {
+  id: string;
+  name: string;
+  /** Bytes, as a decimal text. */
+  size: string | null;
+  mimeType: string;
+  createdTime: string;
+  modifiedTime: string;
+  md5Checksum: string | null;
+  trashed: boolean;
+}
+
+/** Bytes, as decimal texts. */
+export interface StorageQuota {
+  limit: string | null;
+  usage: string | null;
+  usageInDrive: string | null;
+  usageInDriveTrash: string | null;
+}
+
+/** One drive's files, those that the vault knows apart from those left behind by others. */
+export interface DriveMetadata {
+  email: string;
+  provider: string;
+  storageQuota: StorageQuota | null;
+  folderPath: string;
+  files: DriveFile[];
+  databaseFiles: DriveFile[];
+  documentFiles: DriveFile[];
+  totalFiles: number;
+  totalSize: number;
+  orphanedFilesCount: number;
+}
+
+export interface OrphanCleanupResult {
+  success: boolean;
+  emailId: number;
+  email: string;
+  deletedCount: number;
+  trackedCount: number;
+  deletedFiles: { name: string; size: string }[];
+  error?: string;
+}

@@ -1,0 +1,28 @@
+/** What the portal windows bring home, as far as the window learns of it. */
+
+export type PortalProvider = "cams" | "cdsl" | "nsdl" | "epfo";
+
+/** Whose login the portal window is filled in with. */
+export interface PortalOptions {
+  /** A stored demat account, for "cdsl" and "nsdl". */
+  dpDetailId?: number;
+  /** For "epfo". */
+  uan?: string;
+}
+
+export interface PortalDataReadyOutcome {
+  outcome: "saved" | "invalid_data" | "save_failed";
+  /** The saved EPF account, and whether it now belongs to a family member. */
+  id?: number;
+  linked?: boolean;
+  /** How many demat accounts were saved. */
+  boidCount?: number;
+  message?: string;
+  error?: string;
+}
+
+/** What the user entered when asking for a statement; it opens the statement later. */
+export interface CamsStatementSubmission {
+  email: string;
+  password: string;
+}

@@ -1,0 +1,6 @@
+/** The import of a mutual-fund statement. */
+
+export interface StatementProgressEvent {
+  step: "VALIDATING" | "EXTRACTING" | "PARSING" | "SAVING";
+  message: string;
+}

@@ -1,0 +1,13 @@
+/** A message to the support team. */
+
+export interface ContactSupportRequest {
+  category: string;
+  subject: string;
+  body: string;
+}
+
+export interface ContactSupportResult {
+  success: boolean;
+  submissionId?: string;
+  error?: string;
+}
