@@ -1,12 +1,9 @@
 /** The local folder of backup images: its paths, and the clean-up of what a crash left there. */
 import { existsSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { LOCAL_BUFFER_FILENAME, LOCAL_DB_FILENAME } from "../../../common/cloud-objects";
 import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
-
-/** Local names; the image has the same name on the drives. */
-export const LOCAL_BUFFER_FILENAME = "zelvanti.enc";
-export const LOCAL_DB_FILENAME = "zelvanti.db";
 
 /** A write in progress: "name.tmp", or "name.tmp-<ms>" where two writes may meet. */
 const TEMPORARY_FILE = /\.tmp(-\d+)?$/;

@@ -2,10 +2,8 @@
  * The metadata bundle, a small file beside each backed-up image. With the master password it lets
  * another computer open the vault, and its checksum tells a whole bundle from a damaged one.
  */
+import { METADATA_BUNDLE_VERSION } from "../../../common/cloud-objects";
 import { EncryptionService } from "../../store/encryption";
-
-export const METADATA_BUNDLE_VERSION = 2;
-export const METADATA_DATABASE_TYPE = "buffer";
 
 export interface CloudMetadataBundle {
   version: typeof METADATA_BUNDLE_VERSION;
