@@ -1,0 +1,150 @@
+/** The people with a Google account here, and what Google handed out for them: codes and tokens. */
+import { createHash, randomBytes } from "node:crypto";
+import { DriveSpace } from "./drive-space";
+import { makeIdentityToken } from "./identity-token";
+
+const SCOPE_BASE = "https://www.googleapis.com/auth/";
+
+/** What the consent page can be asked for; answered by the long names, however they were asked. */
+export const SCOPES: Record<string, { answered: string; says: string }> = {
+  openid: { answered: "openid", says: "Know who you are on Google" },
+  email: { answered: `${SCOPE_BASE}userinfo.email`, says: "See your e-mail address" },
+  profile: { answered: `${SCOPE_BASE}userinfo.profile`, says: "See your name and picture" },
+  [`${SCOPE_BASE}drive.appdata`]: {
+    answered: `${SCOPE_BASE}drive.appdata`,
+    says: "See, create and delete its own backup data in your Google Drive",
+  },
+  [`${SCOPE_BASE}gmail.readonly`]: {
+    answered: `${SCOPE_BASE}gmail.readonly`,
+    says: "Read your e-mail messages",
+  },
+};
+export const DRIVE_SCOPE = `${SCOPE_BASE}drive.appdata`;
+
+export interface Account {
+  email: string;
+  name: string;
+  space: DriveSpace;
+}
+
+/** What one consent allows. */
+export interface Grant {
+  email: string;
+  scopes: string[];
+}
+
+interface PendingCode {
+  grant: Grant;
+  redirectUri: string;
+  challenge: string;
+}
+
+/** The token endpoint's answer. */
+export interface TokenAnswer {
+  access_token: string;
+  expires_in: number;
+  refresh_token?: string;
+  scope: string;
+  token_type: "Bearer";
+  id_token?: string;
+}
+
+const ACCESS_SECONDS = 3599;
+
+export class Accounts {
+  private readonly people = new Map<string, Account>();
+  private readonly codes = new Map<string, PendingCode>();
+  private readonly accessTokens = new Map<string, Grant & { until: number }>();
+  private readonly refreshTokens = new Map<string, Grant>();
+
+  constructor(private readonly now: () => number) {
+    this.add("asha@example.com", "Asha Sharma");
+    this.add("rohan@example.com", "Rohan Sharma");
+    this.add("meera@example.com", "Meera Iyer");
+  }
+
+  all(): Account[] {
+    return [...this.people.values()];
+  }
+
+  add(email: string, name: string): Account {
+    const account = { email, name, space: new DriveSpace(this.now) };
+    this.people.set(email.toLowerCase(), account);
+    return account;
+  }
+
+  /** An address nobody has used yet gets an account of its own. */
+  of(email: string): Account {
+    return this.people.get(email.toLowerCase()) ?? this.add(email, nameFrom(email));
+  }
+
+  makeCode(pending: PendingCode): string {
+    const code = `4/${randomBytes(24).toString("base64url")}`;
+    this.codes.set(code, pending);
+    return code;
+  }
+
+  /** A code counts once, for the redirect and the verifier it was made for. */
+  redeem(code: string, redirectUri: string, verifier: string): TokenAnswer | null {
+    const pending = this.codes.get(code);
+    this.codes.delete(code);
+    const challenge = createHash("sha256").update(verifier).digest("base64url");
+    return pending?.redirectUri === redirectUri && pending.challenge === challenge
+      ? this.issue(pending.grant)
+      : null;
+  }
+
+  /** Tokens for a fresh consent, with a refresh token. */
+  issue(grant: Grant): TokenAnswer {
+    const refreshToken = `1//${randomBytes(24).toString("base64url")}`;
+    this.refreshTokens.set(refreshToken, grant);
+    return { ...this.issueAccess(grant), refresh_token: refreshToken };
+  }
+
+  refresh(refreshToken: string): TokenAnswer | null {
+    const grant = this.refreshTokens.get(refreshToken);
+    return grant ? this.issueAccess(grant) : null;
+  }
+
+  /** Whom an access token speaks for, while it lasts. */
+  grantOf(accessToken: string): Grant | null {
+    const grant = this.accessTokens.get(accessToken);
+    return grant && grant.until > this.now() ? grant : null;
+  }
+
+  expireAccess(email: string): void {
+    for (const [token, grant] of this.accessTokens)
+      if (sameAddress(grant.email, email)) this.accessTokens.delete(token);
+  }
+
+  /** The person took the permission back: nothing that was handed out works any more. */
+  revoke(email: string): void {
+    this.expireAccess(email);
+    for (const [token, grant] of this.refreshTokens)
+      if (sameAddress(grant.email, email)) this.refreshTokens.delete(token);
+  }
+
+  private issueAccess(grant: Grant): TokenAnswer {
+    const accessToken = `ya29.${randomBytes(32).toString("base64url")}`;
+    const until = this.now() + ACCESS_SECONDS * 1000;
+    this.accessTokens.set(accessToken, { ...grant, until });
+    const { email, name } = this.of(grant.email);
+    return {
+      access_token: accessToken,
+      expires_in: ACCESS_SECONDS,
+      scope: grant.scopes.join(" "),
+      token_type: "Bearer",
+      ...(grant.scopes.includes("openid") && {
+        id_token: makeIdentityToken({ email, name, exp: Math.floor(until / 1000) }),
+      }),
+    };
+  }
+}
+
+const sameAddress = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
+
+/** "anil.kumar@example.com" is probably Anil Kumar. */
+function nameFrom(email: string): string {
+  const words = (email.split("@")[0] ?? "").split(/[._-]+/).filter(Boolean);
+  return words.map((word) => word[0]?.toUpperCase() + word.slice(1)).join(" ") || email;
+}

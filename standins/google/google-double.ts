@@ -1,0 +1,199 @@
+/**
+ * A local double of Google: sign-in, user info and the application-data files of Drive, each account
+ * with its own. It speaks the real protocols over HTTP, and can be told to make trouble.
+ */
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { answerControl, isControlRequest, type RunningServer, serve } from "../controls";
+import { Accounts, DRIVE_SCOPE, SCOPES, type TokenAnswer } from "./accounts";
+import { DriveApi } from "./drive-api";
+import type { PlacedFile, StoredFile } from "./drive-space";
+import { CLIENT, SignInApi } from "./sign-in-api";
+import { Dropped, type SeenRequest, type Step, Steps, type Trouble, type Which } from "./steps";
+
+export interface GoogleDoubleOptions {
+  port?: number;
+  /** The time by which files are stamped and tokens run out. */
+  now?: () => number;
+}
+
+export async function startGoogleDouble(options: GoogleDoubleOptions = {}): Promise<GoogleDouble> {
+  const google = new GoogleDouble(options.now ?? Date.now);
+  await google.listen(options.port);
+  return google;
+}
+
+/** How a person answers the consent page. */
+export interface ConsentAnswer {
+  email: string;
+  /** Permissions left unticked. */
+  refuse?: ("email" | "profile" | "drive")[];
+  cancel?: boolean;
+}
+
+/** Every public method is a control; another process reaches them with `controlsAt<GoogleDouble>(url)`. */
+export class GoogleDouble {
+  private server: RunningServer | null = null;
+  private readonly accounts: Accounts;
+  private readonly steps = new Steps();
+  private readonly signIn: SignInApi;
+  private readonly drive: DriveApi;
+
+  constructor(private readonly now: () => number) {
+    this.accounts = new Accounts(now);
+    this.signIn = new SignInApi(this.accounts, this.steps);
+    this.drive = new DriveApi(this.accounts, this.steps);
+  }
+
+  get url(): string {
+    return this.server?.url ?? "";
+  }
+
+  async listen(port?: number): Promise<void> {
+    this.server = await serve((request, response) => this.handle(request, response), port);
+  }
+
+  async close(): Promise<void> {
+    this.calm();
+    await this.server?.close();
+  }
+
+  /** The settings with which the application uses this Google in place of the real one. */
+  settings(): Record<string, string> {
+    return {
+      ZELVANTI_GOOGLE_URL: this.url,
+      GOOGLE_OAUTH_CLIENT_ID: CLIENT.id,
+      GOOGLE_OAUTH_CLIENT_SECRET: CLIENT.secret,
+    };
+  }
+
+  // --- people ------------------------------------------------------------------------------------
+
+  addAccount(email: string, name: string): void {
+    this.accounts.add(email, name);
+  }
+
+  /** Tokens as after a full consent, in the form in which the application keeps them. */
+  tokensFor(email: string): Omit<TokenAnswer, "expires_in"> & { expiry_date: number } {
+    const scopes = ["openid", "email", "profile", DRIVE_SCOPE].map(
+      (scope) => SCOPES[scope]?.answered ?? scope,
+    );
+    const { expires_in, ...tokens } = this.accounts.issue({ email, scopes });
+    return { ...tokens, expiry_date: this.now() + expires_in * 1000 };
+  }
+
+  /** Answers a sign-in page as a person would, and follows the way back to the application. */
+  async consent(address: string, { email, refuse = [], cancel }: ConsentAnswer): Promise<void> {
+    const refused: string[] = refuse.map((name) => (name === "drive" ? DRIVE_SCOPE : name));
+    const asked = (new URL(address).searchParams.get("scope") ?? "").split(" ");
+    const form = new URLSearchParams({ email, answer: cancel ? "cancel" : "continue" });
+    for (const scope of asked) if (!refused.includes(scope)) form.append("scope", scope);
+    const back = await fetch(address, { method: "POST", body: form });
+    await back.text();
+    if (!back.ok) throw new Error(`The sign-in page answered ${back.status}`);
+  }
+
+  /** The account's access tokens stop working; the next request has to refresh. */
+  expireAccessTokens(email: string): void {
+    this.accounts.expireAccess(email);
+  }
+
+  /** The person takes the permission back: every later refresh answers "invalid_grant". */
+  revokeAccess(email: string): void {
+    this.accounts.revoke(email);
+  }
+
+  // --- files -------------------------------------------------------------------------------------
+
+  /** Everything in the account's space, without the contents. */
+  files(email: string): (Omit<StoredFile, "content"> & { size: number })[] {
+    return [...this.accounts.of(email).space.files.values()].map(({ content, ...file }) => ({
+      ...file,
+      size: content.length,
+    }));
+  }
+
+  /** A file's content in Base64, by id or by name; null when there is none. */
+  read(email: string, idOrName: string): string | null {
+    return this.find(email, idOrName)?.content.toString("base64") ?? null;
+  }
+
+  /** A JSON file's value, by id or by name; null when there is none. */
+  readJson(email: string, idOrName: string): unknown {
+    const file = this.find(email, idOrName);
+    return file ? JSON.parse(file.content.toString("utf8")) : null;
+  }
+
+  /** Puts a file into the space behind the application's back and answers its id. */
+  place(email: string, file: PlacedFile): string {
+    return this.accounts.of(email).space.place(file).id;
+  }
+
+  /** Removes a file by id or name; without one, everything in the space. */
+  remove(email: string, idOrName?: string): void {
+    const { files } = this.accounts.of(email).space;
+    const file = idOrName === undefined ? undefined : this.find(email, idOrName);
+    if (idOrName === undefined) files.clear();
+    else if (file) files.delete(file.id);
+  }
+
+  /** How many bytes the account may hold. */
+  setStorageLimit(email: string, bytes: number): void {
+    this.accounts.of(email).space.limit = bytes;
+  }
+
+  // --- trouble -----------------------------------------------------------------------------------
+
+  /** The next matching requests run into trouble. */
+  trouble(trouble: Trouble): void {
+    this.steps.addTrouble(trouble);
+  }
+
+  /** Holds the next matching request back, before or after it takes effect; answers the hold's id. */
+  hold(which: Which, when: "before" | "after"): string {
+    return this.steps.hold(which, when);
+  }
+
+  /** Resolves when a request stands at the hold. */
+  held(id: string): Promise<Step> {
+    return this.steps.arrival(id);
+  }
+
+  letGo(id: string): void {
+    this.steps.letGo(id);
+  }
+
+  /** No more trouble, and nothing is held back. */
+  calm(): void {
+    this.steps.clear();
+  }
+
+  /** What reached Google, in the order in which it ended. */
+  requests(): SeenRequest[] {
+    return [...this.steps.seen];
+  }
+
+  forgetRequests(): void {
+    this.steps.seen = [];
+  }
+
+  // --- inside ------------------------------------------------------------------------------------
+
+  private find(email: string, idOrName: string): StoredFile | undefined {
+    const { files } = this.accounts.of(email).space;
+    return files.get(idOrName) ?? [...files.values()].find((file) => file.name === idOrName);
+  }
+
+  private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (isControlRequest(request)) return answerControl(this, request, response);
+    const url = new URL(request.url ?? "/", this.url);
+    try {
+      if (url.pathname === "/o/oauth2/v2/auth")
+        await this.signIn.consent(url.searchParams, request, response);
+      else if (url.pathname === "/token") await this.signIn.tokens(request, response);
+      else await this.drive.handle(url, request, response);
+    } catch (error) {
+      if (!(error instanceof Dropped)) throw error;
+      response.destroy();
+    }
+  }
+}
