@@ -10,19 +10,17 @@ export type EventProperties = Record<string, string | number | boolean>;
 
 export class AnalyticsClient {
   private readonly url: URL;
-  private readonly ready: Promise<void>;
 
   constructor(
     url: string,
     private readonly key: string,
   ) {
     this.url = new URL(url);
-    this.ready = platform().application.whenReady();
   }
 
   async send(name: string, properties?: EventProperties): Promise<void> {
     const timestamp = new Date(platform().clock.now()).toISOString();
-    await this.ready;
+    await platform().application.whenReady();
     const answer = await fetch(this.url, {
       method: "POST",
       headers: { "Content-Type": "application/json", "App-Key": this.key },

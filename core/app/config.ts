@@ -3,7 +3,7 @@
  * the salt of the master password, updates and finished tours. They live in one JSON file, which
  * holds the only local copy of the salt: without it nobody can open the vault.
  */
-import { copyFileSync, mkdirSync, readFileSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { platform } from "../platform/platform";
 import { writeJsonAtomic } from "./atomic-write";
@@ -38,12 +38,12 @@ export class ConfigService {
   private static instance: ConfigService | null = null;
 
   private record: AppConfig | null = null;
-  /** Why the file on the disk must be kept, if it didn't make sense. */
+  /** The file made no sense, but somebody may still find the salt in it. */
   private isFileBroken = false;
 
   constructor(private readonly path = PathManager.getInstance().getConfigPath()) {}
 
-  /** The one service of the data folder in use. */
+  /** The one service; another data folder, as each test has its own, gets another one. */
   static getInstance(): ConfigService {
     const path = PathManager.getInstance().getConfigPath();
     if (ConfigService.instance?.path !== path) ConfigService.instance = new ConfigService(path);
@@ -224,7 +224,7 @@ export class ConfigService {
 
   private save(config: AppConfig): void {
     mkdirSync(dirname(this.path), { recursive: true });
-    if (this.isFileBroken) copyFileSync(this.path, `${this.path}.bad`);
+    if (this.isFileBroken && existsSync(this.path)) copyFileSync(this.path, `${this.path}.bad`);
     config.updatedAt = now();
     writeJsonAtomic(this.path, config);
     this.isFileBroken = false;
@@ -232,11 +232,15 @@ export class ConfigService {
   }
 }
 
-type Stored<T> = { [Field in keyof T]?: Partial<T[Field]> | null };
+/** What a file may hold: any field can be absent or null. */
+type StoredConfig = {
+  [Field in keyof AppConfig]?:
+    | (AppConfig[Field] extends string ? string : Partial<AppConfig[Field]>)
+    | null;
+};
 
-/** Takes what a stored record holds, field by field, and the defaults for the rest. */
-function configFrom(stored: Stored<AppConfig>): AppConfig {
-  const { onboarding, security, update, tours } = stored;
+/** Takes what is stored, field by field, and the defaults for the rest. */
+function configFrom({ onboarding, security, update, tours, ...rest }: StoredConfig): AppConfig {
   return {
     onboarding: {
       passwordSetup: onboarding?.passwordSetup ?? false,
@@ -251,10 +255,10 @@ function configFrom(stored: Stored<AppConfig>): AppConfig {
       betaChannel: update?.betaChannel ?? false,
       metadataSyncCompleted: update?.metadataSyncCompleted ?? true,
     },
-    tours: { completed: (tours?.completed as Record<string, string> | undefined) ?? {} },
-    version: (stored.version as string) || "1.0.0",
-    createdAt: (stored.createdAt as string) || now(),
-    updatedAt: (stored.updatedAt as string) || now(),
+    tours: { completed: tours?.completed ?? {} },
+    version: rest.version || "1.0.0",
+    createdAt: rest.createdAt || now(),
+    updatedAt: rest.updatedAt || now(),
   };
 }
 

@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { isFiniteNumber, isGender, isNonEmptyString, isUrl, toTitleCase } from "./text";
+
+test("brings words into title case with single spaces", () => {
+  expect(toTitleCase("  fixed   DEPOSIT ")).toBe("Fixed Deposit");
+  expect(toTitleCase("  ")).toBe("");
+  expect(toTitleCase(undefined)).toBe("");
+});
+
+test("tells what a value is", () => {
+  expect([isGender("Male"), isGender("male")]).toEqual([true, false]);
+  expect([isUrl("upi://pay"), isUrl("bank.example")]).toEqual([true, false]);
+  expect([isNonEmptyString(" x"), isNonEmptyString(" \n"), isNonEmptyString(1)]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  expect([isFiniteNumber(0), isFiniteNumber("0"), isFiniteNumber(Number.NaN)]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+});

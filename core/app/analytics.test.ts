@@ -1,0 +1,72 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import {
+  type AnalyticsDouble,
+  startAnalyticsDouble,
+} from "../../standins/analytics/analytics-double";
+import { useTestPlatform } from "../platform/test-platform";
+import { AnalyticsService } from "./analytics";
+
+let sink: AnalyticsDouble;
+let analytics: AnalyticsService;
+
+beforeEach(async () => {
+  useTestPlatform();
+  sink = await startAnalyticsDouble();
+  analytics = new AnalyticsService();
+  vi.stubEnv("ZELVANTI_ANALYTICS_URL", sink.url);
+  vi.stubEnv("ZELVANTI_ANALYTICS_KEY", "A-IN-0000000001");
+});
+
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await sink.close();
+});
+
+/** Sends one more event and answers the properties of all that came in, by name. */
+async function received() {
+  analytics.track("last");
+  await vi.waitFor(() => expect(sink.events().map(({ name }) => name)).toContain("last"));
+  return Object.fromEntries(sink.events().map(({ name, properties }) => [name, properties]));
+}
+
+test("lets through ten short values and nothing else", async () => {
+  const ten = Object.fromEntries(Array.from({ length: 10 }, (_, index) => [`p${index}`, "x"]));
+  analytics.track("too early");
+  analytics.initialize();
+  analytics.track("many", { record: {}, list: [], none: null, ...ten, p10: "x", p11: "x" });
+  await vi.waitFor(() => expect(sink.events()).toHaveLength(1));
+  analytics.track("long", { text: "y".repeat(150), empty: "", count: 2, done: false });
+  await vi.waitFor(() => expect(sink.events()).toHaveLength(2));
+  analytics.track("records", { record: { name: "Asha" } });
+  await vi.waitFor(() => expect(sink.events()).toHaveLength(3));
+  expect(await received()).toEqual({
+    many: ten,
+    long: { text: "y".repeat(100), empty: "", count: 2, done: false },
+    records: undefined,
+    last: undefined,
+  });
+  expect(sink.events()[0]).toMatchObject({
+    key: "A-IN-0000000001",
+    system: { appVersion: "1.0.0", isDevelopment: true, osName: "win32" },
+  });
+});
+
+test("stays off without a key or with an address that is none", () => {
+  vi.stubEnv("ZELVANTI_ANALYTICS_KEY", "");
+  analytics.initialize();
+  expect(analytics.isAnalyticsEnabled()).toBe(false);
+
+  vi.stubEnv("ZELVANTI_ANALYTICS_KEY", "A-IN-0000000001");
+  vi.stubEnv("ZELVANTI_ANALYTICS_URL", "nowhere");
+  const other = new AnalyticsService();
+  other.initialize();
+  expect(other.isAnalyticsEnabled()).toBe(false);
+});
+
+test("a service that is away disturbs nobody", async () => {
+  analytics.initialize();
+  await sink.close();
+  analytics.track("lost");
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(analytics.isAnalyticsEnabled()).toBe(true);
+});

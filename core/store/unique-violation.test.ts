@@ -1,0 +1,26 @@
+import Database from "better-sqlite3-multiple-ciphers";
+import { expect, test } from "vitest";
+import { isUniqueViolation } from "./unique-violation";
+
+test.each([
+  ["a second row of the same name", "INSERT INTO folder VALUES (2, 'Tax', 1)", true],
+  ["a second row of the same number", "INSERT INTO folder VALUES (1, 'Bank', 1)", true],
+  ["a missing name", "INSERT INTO folder VALUES (2, NULL, 1)", false],
+  ["a broken rule", "INSERT INTO folder VALUES (2, 'Unique', 7)", false],
+  ["a missing parent", "INSERT INTO paper VALUES (9)", false],
+])("%s", (_what, statement, expected) => {
+  const database = new Database(":memory:");
+  database.exec(`
+    CREATE TABLE folder (id INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE, flag INT CHECK (flag < 2));
+    CREATE TABLE paper (folder INTEGER REFERENCES folder);
+    INSERT INTO folder VALUES (1, 'Tax', 1);
+  `);
+  let failure: unknown;
+  try {
+    database.exec(statement);
+  } catch (error) {
+    failure = error;
+  }
+  expect(failure).toBeInstanceOf(Error);
+  expect(isUniqueViolation(failure)).toBe(expected);
+});
