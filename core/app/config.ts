@@ -3,10 +3,10 @@
  * the salt of the master password, updates and finished tours. They live in one JSON file, which
  * holds the only local copy of the salt: without it nobody can open the vault.
  */
-import { copyFileSync, existsSync, mkdirSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { platform } from "../platform/platform";
-import { writeJsonAtomic } from "./atomic-write";
+import { writeFileAtomic, writeJsonAtomic } from "./atomic-write";
 import { logger } from "./log";
 import { PathManager } from "./paths";
 
@@ -224,7 +224,9 @@ export class ConfigService {
 
   private save(config: AppConfig): void {
     mkdirSync(dirname(this.path), { recursive: true });
-    if (this.isFileBroken && existsSync(this.path)) copyFileSync(this.path, `${this.path}.bad`);
+    if (this.isFileBroken && existsSync(this.path)) {
+      writeFileAtomic(`${this.path}.bad`, readFileSync(this.path));
+    }
     config.updatedAt = now();
     writeJsonAtomic(this.path, config);
     this.isFileBroken = false;
