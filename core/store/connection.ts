@@ -1,0 +1,74 @@
+/**
+ * How the vault's files are opened: cipher, key, journal and what keeps a commit safe. The live
+ * database, its copies and its images all go through here.
+ */
+import "../platform/sqlite-addresses";
+import { existsSync, unlinkSync } from "node:fs";
+import Database from "better-sqlite3-multiple-ciphers";
+
+export type Connection = Database.Database;
+
+export interface EncryptionOptions {
+  readonly?: boolean;
+}
+
+/** What the database engine keeps beside a file while it is in use, or after a crash. */
+const COMPANIONS = ["-wal", "-shm", "-journal"];
+
+export function openFile(
+  path: string,
+  { readonly = false, mustExist }: { readonly?: boolean; mustExist: boolean },
+): Connection {
+  return new Database(path, { readonly, fileMustExist: mustExist });
+}
+
+/** Opens a plain image in memory. */
+export function openImage(image: Buffer): Connection {
+  return new Database(image);
+}
+
+/** A wrong key shows only when the first page is read: here, or at the first query when read-only. */
+export function configureEncryption(
+  connection: Connection,
+  key: Uint8Array,
+  { readonly = false }: EncryptionOptions = {},
+): void {
+  connection.pragma("cipher = 'chacha20'");
+  connection.pragma("legacy = 0");
+  connection.pragma(`key = "${keyLiteral(key)}"`);
+  connection.pragma("foreign_keys = ON");
+  if (readonly) return;
+  connection.pragma("journal_mode = WAL");
+  // Every commit reaches the disk before it is reported: a power cut takes nothing back.
+  connection.pragma("synchronous = FULL");
+}
+
+/** The form in which the cipher takes 32 raw bytes instead of deriving a key from a text. */
+export function keyLiteral(key: Uint8Array): string {
+  return `x'${Buffer.from(key).toString("hex")}'`;
+}
+
+export function textLiteral(text: string): string {
+  return `'${text.replaceAll("'", "''")}'`;
+}
+
+export function withCompanions(path: string): string[] {
+  return [path, ...companionsOf(path)];
+}
+
+export function companionsOf(path: string): string[] {
+  return COMPANIONS.map((suffix) => path + suffix);
+}
+
+/** Tries every file; answers the failures. */
+export function deleteDatabaseFiles(path: string): { filePath: string; error: unknown }[] {
+  const failures: { filePath: string; error: unknown }[] = [];
+  for (const filePath of withCompanions(path)) {
+    try {
+      if (existsSync(filePath)) unlinkSync(filePath);
+    } catch (error) {
+      failures.push({ filePath, error });
+    }
+  }
+  return failures;
+}

@@ -1,0 +1,316 @@
+/**
+ * The one connection to the household's encrypted database: creates, opens, describes, closes and
+ * deletes it. Images of it and the swap with a copy from the cloud have files of their own.
+ */
+import { existsSync } from "node:fs";
+import { AnalyticsService } from "../app/analytics";
+import { logger } from "../app/log";
+import { PathManager } from "../app/paths";
+import {
+  forgetInterruptedSwap,
+  type ReplaceResult,
+  replaceLiveDatabase,
+  type SwapOptions,
+} from "./cloud-swap";
+import {
+  type Connection,
+  configureEncryption,
+  deleteDatabaseFiles,
+  type EncryptionOptions,
+  openFile,
+} from "./connection";
+import * as images from "./images";
+import { applyDatabaseSchema } from "./schema/schema";
+
+export interface OpenOptions {
+  readonly?: boolean;
+  /** Leaves the schema as it is; `applySchemaAndMigrations` brings it up to date later. */
+  deferSchema?: boolean;
+}
+
+export interface DatabaseStatus {
+  dbPath: string;
+  isInitialized: boolean;
+  isIntegrityValid: boolean;
+  currentVersion: number | null;
+  lastBackupVersion: number | null;
+  lastBackupAt: string | null;
+  canAccessData: boolean;
+}
+
+const UNREADABLE = "Invalid password or corrupted database";
+
+export class DatabaseService {
+  private static instance: DatabaseService | null = null;
+
+  private db: Connection | null = null;
+  /** The file that was asked for; without one, the vault's usual place. */
+  private dbPath: string | null = null;
+
+  static getInstance(): DatabaseService {
+    DatabaseService.instance ??= new DatabaseService();
+    return DatabaseService.instance;
+  }
+
+  // --- opening and closing -----------------------------------------------------------------------
+
+  async createDatabase(key: Uint8Array, path?: string): Promise<void> {
+    this.refuseWhenOpen();
+    try {
+      const file = this.choosePath(path);
+      if (existsSync(file)) {
+        throw new Error("Database already exists. Cannot create new database.");
+      }
+      this.db = openFile(file, { mustExist: false });
+      configureEncryption(this.db, key);
+      applyDatabaseSchema(this.db);
+      if (!this.getDatabaseStatus().canAccessData) {
+        throw new Error("Database appears to be empty or corrupted");
+      }
+    } catch (error) {
+      logger.error("Failed to create database:", error);
+      AnalyticsService.getInstance().trackAuthDatabaseFailure("create", messageOf(error));
+      this.close();
+      throw error;
+    }
+  }
+
+  async openDatabase(key: Uint8Array, path?: string, options: OpenOptions = {}): Promise<void> {
+    this.refuseWhenOpen();
+    const { readonly = false, deferSchema = false } = options;
+    try {
+      const file = this.choosePath(path);
+      if (!existsSync(file)) {
+        throw new Error("Database file not found. Please complete onboarding first.");
+      }
+      forgetInterruptedSwap(file);
+      this.db = openFile(file, { readonly, mustExist: true });
+      configureEncryption(this.db, key, { readonly });
+      if (!deferSchema) applyDatabaseSchema(this.db);
+      if (!this.getDatabaseStatus().canAccessData) throw new Error(UNREADABLE);
+    } catch (error) {
+      logger.error("Failed to open database:", error);
+      if (messageOf(error) !== UNREADABLE) {
+        AnalyticsService.getInstance().trackAuthDatabaseFailure("open", messageOf(error));
+      }
+      this.close();
+      throw error;
+    }
+  }
+
+  applySchemaAndMigrations(): void {
+    applyDatabaseSchema(this.connection());
+  }
+
+  close(): void {
+    const connection = this.db;
+    this.db = null;
+    connection?.close();
+  }
+
+  deleteDatabase(): void {
+    this.close();
+    this.deleteDatabaseFilesIfExist(this.getDatabasePath());
+    this.dbPath = null;
+  }
+
+  deleteDatabaseFilesIfExist(path: string): void {
+    for (const failure of deleteDatabaseFiles(path)) {
+      logger.warn("DatabaseService: Failed to delete database file", failure);
+    }
+  }
+
+  configureEncryption(connection: Connection, key: Uint8Array, options?: EncryptionOptions): void {
+    configureEncryption(connection, key, options);
+  }
+
+  // --- the open database -------------------------------------------------------------------------
+
+  isOpen(): boolean {
+    return this.db !== null;
+  }
+
+  getDatabase(): Connection {
+    if (!this.db) {
+      throw new Error(
+        "Database not initialized. Please call createDatabase() or openDatabase() first.",
+      );
+    }
+    return this.db;
+  }
+
+  getDatabasePath(): string {
+    return this.dbPath ?? this.getDefaultDatabasePath();
+  }
+
+  getDefaultDatabasePath(): string {
+    try {
+      return PathManager.getInstance().getDatabasePath();
+    } catch {
+      throw new Error(
+        "The application's folders are not known yet. Please provide a database path.",
+      );
+    }
+  }
+
+  /**
+   * Reads the whole file to check it, which takes long on a large one. To know whether a database
+   * is open or which data version it holds, use `isOpen` and `getCurrentVersion`.
+   */
+  getDatabaseStatus(): DatabaseStatus {
+    const status: DatabaseStatus = {
+      dbPath: this.getDatabasePath(),
+      isInitialized: this.isOpen(),
+      isIntegrityValid: false,
+      currentVersion: null,
+      lastBackupVersion: null,
+      lastBackupAt: null,
+      canAccessData: false,
+    };
+    if (!this.db) return status;
+    try {
+      const table = this.db
+        .prepare("SELECT name FROM sqlite_master WHERE type='table' LIMIT 1")
+        .get();
+      const integrity = this.db.pragma("integrity_check", { simple: true });
+      const version = readVersionRow(this.db);
+      return {
+        ...status,
+        canAccessData: table !== undefined,
+        isIntegrityValid: integrity === "ok",
+        currentVersion: version?.current_version ?? null,
+        lastBackupVersion: version?.last_backup_version ?? null,
+        lastBackupAt: version?.last_backup_at ?? null,
+      };
+    } catch (error) {
+      logger.error("Error checking database status:", error);
+      return status;
+    }
+  }
+
+  getCurrentVersion(): number {
+    return readVersionRow(this.connection())?.current_version ?? 0;
+  }
+
+  getLastBackupVersion(): number {
+    return readVersionRow(this.connection())?.last_backup_version ?? 0;
+  }
+
+  getDbSchemaVersion(): number | null {
+    if (!this.db) return null;
+    try {
+      return this.db.pragma("user_version", { simple: true }) as number;
+    } catch (error) {
+      logger.error("Failed to read database schema version:", error);
+      return null;
+    }
+  }
+
+  async updateLastBackupVersion(version: number): Promise<void> {
+    const db = this.connection();
+    try {
+      db.prepare(
+        `UPDATE db_version SET last_backup_version = ?, last_backup_at = CURRENT_TIMESTAMP,
+         last_updated = CURRENT_TIMESTAMP WHERE id = 1`,
+      ).run(version);
+    } catch (error) {
+      logger.error("Failed to update last backup version:", error);
+      throw error;
+    }
+  }
+
+  async executeQuery<Row>(sql: string, parameters: readonly unknown[] = []): Promise<Row[]> {
+    const db = this.connection();
+    try {
+      return db.prepare(sql).all(...parameters) as Row[];
+    } catch (error) {
+      logger.error("Query execution failed:", error);
+      throw error;
+    }
+  }
+
+  // --- images and the swap with a cloud copy -----------------------------------------------------
+
+  async createBackupDatabaseFile(
+    targetPath: string,
+    backupKey: Uint8Array,
+    databaseKey: Uint8Array,
+  ): Promise<images.BackupFileResult> {
+    return images.createBackupDatabaseFile(this.db, targetPath, backupKey, databaseKey);
+  }
+
+  async createBackupDatabaseBuffer(backupKey: Uint8Array): Promise<images.BackupBufferResult> {
+    return images.createBackupDatabaseBuffer(this.db, backupKey);
+  }
+
+  async materializePlainSqliteBufferToDekFile(
+    image: Buffer,
+    databaseKey: Uint8Array,
+    targetPath: string,
+  ): Promise<images.MaterializeResult> {
+    return images.materializePlainSqliteBufferToDekFile(image, databaseKey, targetPath);
+  }
+
+  async validateBackupDatabase(path: string, key: Uint8Array): Promise<void> {
+    return images.validateBackupDatabase(path, key);
+  }
+
+  async validateBackupKeySecurity(path: string, databaseKey: Uint8Array): Promise<void> {
+    return images.validateBackupKeySecurity(path, databaseKey);
+  }
+
+  async cleanupBackupOnError(
+    targetPath: string,
+    temporaryPath: string | null,
+    connection: Connection | null,
+  ): Promise<void> {
+    return images.cleanupBackupOnError(targetPath, temporaryPath, connection);
+  }
+
+  /**
+   * Puts a staged copy from the cloud in the live database's place. The database is closed
+   * afterwards, whatever the outcome; the caller opens it again.
+   */
+  replaceLocalDbFromCloud(stagingPath: string | null, options: SwapOptions = {}): ReplaceResult {
+    const connection = this.db;
+    this.db = null;
+    return replaceLiveDatabase(connection, this.getDatabasePath(), stagingPath, options);
+  }
+
+  // --- inside ------------------------------------------------------------------------------------
+
+  private refuseWhenOpen(): void {
+    if (this.db) throw new Error("Database already initialized");
+  }
+
+  private choosePath(path?: string): string {
+    if (path) this.dbPath = path;
+    return this.getDatabasePath();
+  }
+
+  private connection(): Connection {
+    if (!this.db) throw new Error("Database not initialized");
+    return this.db;
+  }
+}
+
+/** The same instance for whoever prefers a name to a call. */
+export const databaseService = DatabaseService.getInstance();
+
+interface VersionRow {
+  current_version: number | null;
+  last_backup_version: number | null;
+  last_backup_at: string | null;
+}
+
+function readVersionRow(db: Connection): VersionRow | undefined {
+  return db
+    .prepare(
+      "SELECT current_version, last_backup_version, last_backup_at FROM db_version WHERE id = 1",
+    )
+    .get() as VersionRow | undefined;
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

@@ -1,0 +1,63 @@
+/** Bank accounts, fixed and recurring deposits. */
+import { memberLinks, needs, RECORD_ID, type Table, TIMES } from "../table";
+
+export const deposits: Table[] = [
+  {
+    name: "savings_accounts",
+    columns: `
+      ${RECORD_ID},
+      display_name TEXT NOT NULL UNIQUE,
+      bank_name TEXT,
+      account_number TEXT,
+      account_type TEXT,
+      current_balance REAL,
+      notes TEXT,
+      ${TIMES}`,
+  },
+  memberLinks("savings_account_profiles", "savings_account_id", "savings_accounts"),
+  {
+    name: "fixed_deposits",
+    columns: `
+      ${RECORD_ID},
+      display_name TEXT NOT NULL UNIQUE,
+      institution_name TEXT,
+      fd_number TEXT,
+      principal_amount REAL,
+      maturity_amount REAL,
+      investment_date TEXT,
+      maturity_date TEXT,
+      interest_rate REAL,
+      tenure_years INTEGER,
+      tenure_months INTEGER,
+      tenure_days INTEGER,
+      interest_payout TEXT,
+      maturity_amount_source TEXT,
+      savings_account_id INTEGER ${needs("savings_accounts")},
+      notes TEXT,
+      ${TIMES}`,
+    indexes: ["savings_account_id"],
+  },
+  memberLinks("fixed_deposit_profiles", "fixed_deposit_id", "fixed_deposits"),
+  {
+    name: "recurring_deposits",
+    columns: `
+      ${RECORD_ID},
+      display_name TEXT NOT NULL UNIQUE,
+      institution_name TEXT,
+      rd_number TEXT,
+      monthly_installment REAL,
+      maturity_amount REAL,
+      start_date TEXT,
+      maturity_date TEXT,
+      interest_rate REAL,
+      tenure_years INTEGER,
+      tenure_months INTEGER,
+      tenure_days INTEGER,
+      maturity_amount_source TEXT,
+      savings_account_id INTEGER ${needs("savings_accounts")},
+      notes TEXT,
+      ${TIMES}`,
+    indexes: ["savings_account_id"],
+  },
+  memberLinks("recurring_deposit_profiles", "recurring_deposit_id", "recurring_deposits"),
+];
