@@ -1,14 +1,5 @@
-/** The vault's main account and the services that one can sign in with. */
-
+/** The vault's main account, as the window greets its owner. */
 export interface AccountProfile {
   name: string;
   email: string;
-}
-
-export interface SignInProvider {
-  id: string;
-  name: string;
-  displayName: string;
-  /** The provider's mark as SVG text. */
-  logoSvg: string;
 }

@@ -1,9 +1,10 @@
 /** One entry of the notifications menu. */
+import type { NotificationPriority, NotificationType } from "../notifications";
+
 export interface NotificationRecord {
   id: string;
-  type: "success" | "info" | "warning" | "error" | "progress";
-  /** From 0, low, to 3, critical. */
-  priority: 0 | 1 | 2 | 3;
+  type: NotificationType;
+  priority: NotificationPriority;
   title: string;
   message: string;
   /** The subject it stands for, such as "nav-update"; one subject has one notification. */

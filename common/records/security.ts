@@ -1,5 +1,4 @@
 /** Answers of sign-in and of the master-password reset. */
-import type { CommandResult } from "./results";
 
 /** What the device unlocks with; null when it couldn't say. */
 export type BiometricType = "touchid" | "faceid" | "windowshello" | "none" | null;
@@ -48,5 +47,3 @@ export interface PasswordResetAnswer {
   /** Always null: the upload goes on behind the answer and shows in the backup status. */
   cloudBackup?: null;
 }
-
-export type SessionCleanupResult = CommandResult;

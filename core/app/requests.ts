@@ -64,57 +64,58 @@ export class RequestRegistry {
     eachOperation((name, operation) => this.operations.set(name, operation));
   }
 
-  /** Puts handlers of a group in service; what there is no service for is `notBuiltYet`. */
+  /** Puts handlers of a group in service; what there is no service for yet is `notBuiltYet`. */
   add<Group extends GroupName>(
     group: Group,
     handlers: SomeOf<RequestHandlers<Group>> | typeof notBuiltYet,
   ): void {
-    this.take(group, handlers);
+    this.addTree(group, handlers);
   }
 
   /** Answers the windows from now on. Every operation needs its one handler by then. */
   open(): void {
     const missing = [...this.operations.keys()].filter((name) => !this.handlers.has(name));
     if (missing.length > 0) throw new Error(`Requests without a handler: ${missing.join(", ")}`);
-    platform().windows.onRequest((name, args, from) => this.answer(name, args, from));
+    const { windows } = platform();
+    windows.onRequest((name, args, from) => this.answer(name, args, from));
+    windows.onMessage((name, args, from) => {
+      this.answer(name, args, from).catch((error) => logger.error(`Message ${name} failed`, error));
+    });
   }
 
   async answer(name: string, args: unknown[], from: AppWindow | null): Promise<unknown> {
     const operation = this.operations.get(name);
     const handler = this.handlers.get(name);
     if (!operation || !handler) throw new Error(`No handler for ${name}`);
+    const isGuarded = operation.kind === "changes" && !operation.except?.(...args);
     return askingWindows.run(from, () =>
-      operation.kind === "changes" ? this.guard(name, handler, args, from) : handler(...args),
+      isGuarded ? this.guard(name, () => handler(...args), from) : handler(...args),
     );
   }
 
-  /** The names of all operations that only have the stand-in. */
+  /** The operations that still have no service behind them. */
   notBuilt(): string[] {
     return [...this.handlers].flatMap(([name, handler]) => (handler === notBuiltYet ? [name] : []));
   }
 
-  private take(path: string, handlers: object | Handler): void {
-    if (this.operations.has(path)) {
-      if (this.handlers.has(path)) throw new Error(`Two handlers for ${path}`);
-      this.handlers.set(path, handlers as Handler);
-      return;
-    }
-    const members =
-      handlers === notBuiltYet
-        ? this.membersOf(path).map((name) => [name, notBuiltYet] as const)
-        : Object.entries(handlers);
-    if (members.length === 0) throw new Error(`No such request: ${path}`);
-    for (const [name, member] of members) this.take(`${path}.${name}`, member);
+  private addTree(path: string, entry: object): void {
+    const isOperation = this.operations.has(path);
+    if (isOperation && this.handlers.has(path)) throw new Error(`Two handlers for ${path}`);
+    if (isOperation) this.handlers.set(path, entry as Handler);
+    else if (entry === notBuiltYet) this.addStandIns(path);
+    else if (typeof entry === "function") throw new Error(`The contract has no request ${path}`);
+    else
+      for (const name of Object.keys(entry)) this.addTree(`${path}.${name}`, entry[name as never]);
   }
 
-  private membersOf(path: string): string[] {
-    const inside = [...this.operations.keys()].filter((name) => name.startsWith(`${path}.`));
-    return [...new Set(inside.map((name) => name.slice(path.length + 1).split(".")[0] as string))];
+  private addStandIns(path: string): void {
+    for (const name of this.operations.keys())
+      if (name.startsWith(`${path}.`)) this.addTree(name, notBuiltYet);
   }
 
-  private async guard(name: string, handler: Handler, args: unknown[], from: AppWindow | null) {
+  private async guard(name: string, run: () => unknown, from: AppWindow | null): Promise<unknown> {
     try {
-      if (await this.writes.checkWriteAllowed(from)) return await handler(...args);
+      if (await this.writes.checkWriteAllowed(from)) return await run();
     } catch (error) {
       logger.error("writeGuard: unhandled error in handler channel=%s", name, error);
       throw error;

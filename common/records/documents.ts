@@ -1,0 +1,61 @@
+/** The documents vault: files in folders, and their attachments to records. */
+import type { Failure, Success } from "./results";
+
+export interface VaultDocument {
+  id: string;
+  originalFilename: string;
+  mimeType: string;
+  /** Bytes of the plain file. */
+  fileSize: number;
+  createdAt: string;
+}
+
+export interface VaultFolder {
+  id: number;
+  name: string;
+  sort_order: number;
+  created_at: string;
+  updated_at: string;
+  file_count: number;
+  last_updated: string;
+}
+
+/** The kinds of records that documents can be attached to, by the name of their table. */
+export const ENTITY_TABLES = [
+  "savings_accounts",
+  "fixed_deposits",
+  "recurring_deposits",
+  "real_estate_properties",
+  "gold_silver_assets",
+  "vehicles",
+  "misc_assets",
+  "loans",
+  "life_insurance_policies",
+  "health_insurance_policies",
+  "vehicle_insurance_policies",
+  "pans",
+  "aadhaars",
+  "driving_licenses",
+  "voter_ids",
+  "passports",
+] as const;
+export type EntityTableName = (typeof ENTITY_TABLES)[number];
+
+export type DocumentListResult =
+  Success<{ documents: VaultDocument[] }> | (Failure & { documents?: VaultDocument[] });
+
+export type DocumentContentResult =
+  Success<{ data: Uint8Array; mimeType: string; originalFilename: string }> | Failure;
+
+export type DocumentSaveResult =
+  | Success<{ savedPath: string }>
+  | { success: false; canceled: true; error?: undefined }
+  | (Failure & { canceled?: undefined });
+
+export type DocumentAddResult =
+  | Success<{ documentId: string; isNew: boolean; isDuplicate: boolean; reactivated: boolean }>
+  | Failure;
+
+/** "HAS_ENTITY_LINKS": some record still has the document attached. */
+export type DocumentRemoveResult =
+  Success<{ documentDeleted: true }> | (Failure & { code?: "HAS_ENTITY_LINKS" });

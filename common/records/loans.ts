@@ -1,0 +1,29 @@
+/** What the household owes. */
+import type {
+  AccountSummaryBucket,
+  EntityLink,
+  HouseholdRecord,
+  PropertyLink,
+  VehicleLink,
+} from "./household";
+
+export interface Loan extends HouseholdRecord {
+  lender_name: string | null;
+  /** "home_loan", "personal_loan", "vehicle_loan", "credit_card" or "other" */
+  loan_type: string | null;
+  current_outstanding: number | null;
+  monthly_emi: number | null;
+  /** Any one of the due dates; the next one follows from it. */
+  emi_due_date: string | null;
+  loan_end_date: string | null;
+}
+
+export interface LoanEntry {
+  loan: Loan;
+  links: EntityLink[];
+  /** Only a vehicle loan has these, only a home loan has the properties. */
+  vehicleLinks: VehicleLink[];
+  propertyLinks: PropertyLink[];
+}
+
+export type LoanBucket = AccountSummaryBucket<{ loanIds: number[]; loanCount: number }>;

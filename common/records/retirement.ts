@@ -1,0 +1,74 @@
+/** Provident fund and pension accounts. Each belongs to one family member at most. */
+import type { AccountSummaryBucket } from "./household";
+
+/** The member that an account belongs to, and whether the user or a portal capture said so. */
+export interface AccountProfileLink {
+  profileId: number;
+  profileName: string;
+  source: "manual" | "portal";
+}
+
+export interface RetirementEntry<Account> {
+  account: Account;
+  profile: AccountProfileLink | null;
+}
+
+interface RetirementAccount {
+  id: number;
+  member_name: string;
+  notes: string | null;
+  credential_id: number | null;
+  last_synced_at: string;
+  /** "auto" after a portal capture. */
+  last_sync_type: "manual" | "auto";
+  updated_at: string;
+}
+
+export interface EpfAccount extends RetirementAccount {
+  uan: string;
+  total_epf_balance: number | null;
+  epf_employee_share: number | null;
+  epf_employer_share: number | null;
+  total_eps_balance: number | null;
+  current_establishment_name: string | null;
+  current_establishment_id: string | null;
+  date_of_joining: string | null;
+  created_at: string;
+}
+
+export interface PpfAccount extends RetirementAccount {
+  account_number: string;
+  institution_name: string | null;
+  opening_date: string | null;
+  maturity_date: string | null;
+  total_contribution: number | null;
+  current_value: number;
+}
+
+export interface NpsAccount extends RetirementAccount {
+  pran: string;
+  pension_fund_manager: string | null;
+  opening_date: string | null;
+  maturity_date: string | null;
+  tier1_current_value: number;
+  tier1_total_contribution: number | null;
+  tier2_current_value: number | null;
+  tier2_total_contribution: number | null;
+}
+
+/** What the window sends to save an account: number and name, and whatever else is filled in. */
+type AccountFields<Account extends RetirementAccount, Needed extends keyof Account> = Pick<
+  Account,
+  Needed | "member_name"
+> & {
+  [Column in Exclude<keyof Account, Needed | keyof RetirementAccount | "created_at">]?:
+    | Account[Column]
+    | null;
+} & { notes?: string | null };
+
+/** The password opens the member portal and is kept among the saved logins. */
+export type EpfAccountFields = AccountFields<EpfAccount, "uan"> & { password?: string };
+export type PpfAccountFields = AccountFields<PpfAccount, "account_number">;
+export type NpsAccountFields = AccountFields<NpsAccount, "pran">;
+
+export type RetirementBucket = AccountSummaryBucket<{ accountIds: number[]; accountCount: number }>;
