@@ -121,3 +121,10 @@ export function messageForSignInFailure(code: unknown): string {
   const isKnown = typeof code === "string" && Object.hasOwn(OAuthErrorMessage, code);
   return OAuthErrorMessage[isKnown ? (code as OAuthErrorCode) : "UNKNOWN_ERROR"];
 }
+
+const SIGN_IN_FAILURE = /keystore|oauth token|invalid[_ ]grant|unauthorized/i;
+
+/** Does a failed upload's text say that only a new sign-in helps? */
+export function isSignInFailure(error: string | null | undefined): boolean {
+  return SIGN_IN_FAILURE.test(error ?? "");
+}

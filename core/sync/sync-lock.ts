@@ -2,30 +2,42 @@
  * The edit lock in the primary account's Drive: one computer at a time may change the vault. This
  * service takes it, gives it back, and tells who holds it.
  */
-
-/** The Drive account that keeps the lock file; named by callers only while the vault is closed. */
-export interface SyncLockAccount {
-  email: string;
-  provider: string;
-}
-
-/** Content of "sync_lock.json". */
-export interface SyncLockRecord {
-  syncLockProtocolVersion: 1;
-  state: "held" | "free";
-  deviceId: string;
-  deviceName: string;
-  platform: string;
-  appVersion: string;
-  lockedAt: string;
-  lastExtendedAt: string;
-}
+import { BackgroundEvent } from "../../common/events";
+import type { GateStatus } from "../../common/records/app-mode";
+import { isSignInFailure } from "../../common/sign-in";
+import { logger } from "../app/log";
+import { platform } from "../platform/platform";
+import { DatabaseService } from "../store/database";
+import { AppModeService } from "./app-mode";
+import { BackupStatusRepository } from "./backup/backup-status";
+import { CloudKnowledge } from "./cloud-knowledge";
+import type { OpenDrive } from "./cloud-vault";
+import { EventBroadcaster } from "./event-broadcaster";
+import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
+import {
+  buildHeldLock,
+  type LockFile,
+  readLockFile,
+  type SyncLockRecord,
+  writeLockFile,
+} from "./lock-file";
+import {
+  closeDrive,
+  type DriveAccount,
+  openDrive,
+  primaryAccount,
+  withDrive,
+} from "./primary-drive";
+import { SharedWork, within } from "./waiting";
 
 export interface SyncLockAcquireOptions {
+  /** The account, both or neither; for callers whose vault is closed. */
   email?: string;
   provider?: string;
   /** Takes the lock even from another computer. */
   force?: boolean;
+  /** The caller had given up waiting, and now the lock is held after all. */
+  whenTakenLate?: () => void;
 }
 
 export type SyncLockAcquireResult =
@@ -36,6 +48,7 @@ export type SyncLockAcquireResult =
 export type SyncLockPeekResult =
   | { ok: true; state: "free" }
   | { ok: true; state: "held"; holderDeviceId?: string; holderDeviceName?: string }
+  /** "unreadable": there is a lock, but nobody can tell whose. */
   | { ok: false; reason: "unavailable" | "unreadable" | "error"; message: string };
 
 export interface SyncLockReleaseResult {
@@ -43,25 +56,382 @@ export interface SyncLockReleaseResult {
   error?: string;
 }
 
+/** One attempt to take the lock. A sign-out may come before its end. */
+interface Claim {
+  session: number;
+  /** The lock was somebody else's or nobody's before. */
+  tookIt: boolean;
+  /** Edits were still unsent at the sign-out, so no other computer should go on without them. */
+  leavesUnsentEdits: boolean;
+}
+
+const ACQUIRE_LIMIT_MS = 60_000;
+/** How old a reading of the lock may be when something is decided by it. */
+const READING_LASTS_MS = 10_000;
+const MOST_READINGS = 3;
+
+const UNREADABLE = "sync_lock.json could not be read";
+const NO_IDENTITY = "Sync device identity unavailable";
+const SIGNED_OUT = "Signed out meanwhile";
+
 export class SyncLockService {
   private static instance: SyncLockService | null = null;
+
+  private readonly claims = new SharedWork<SyncLockAcquireResult>();
+  private runningClaim: Claim | null = null;
+  private signOuts = 0;
+  private losses = 0;
 
   static getInstance(): SyncLockService {
     SyncLockService.instance ??= new SyncLockService();
     return SyncLockService.instance;
   }
 
-  async acquire(_options: SyncLockAcquireOptions = {}): Promise<SyncLockAcquireResult> {
-    return { outcome: "error", error: "The edit lock isn't built yet" };
+  constructor() {
+    AppModeService.getInstance().onModeChanged(({ gates }) => {
+      if (Object.keys(gates).length === 0) this.appModeWasReset();
+    });
   }
+
+  /** Tells one signed-in session from the next: a number that every sign-out raises. */
+  get session(): number {
+    return this.signOuts;
+  }
+
+  /** Tells one stretch of holding the lock from the next, for work that must not outlive it. */
+  get tenure(): number {
+    return this.losses;
+  }
+
+  // --- taking ------------------------------------------------------------------------------------
+
+  /** One claim at a time; later callers get its answer, and their own options don't count. */
+  async acquire(options: SyncLockAcquireOptions = {}): Promise<SyncLockAcquireResult> {
+    const { session } = this;
+    this.reportAcquiring();
+    const work = this.claims.run(session, () => this.claim(session, options));
+    const ended = await within(ACQUIRE_LIMIT_MS, work);
+    if (ended) return ended.answer;
+
+    logger.warn(`SyncLockService: acquire timed out after ${ACQUIRE_LIMIT_MS}ms`);
+    if (session === this.session) this.report({ ok: false, state: "blocked" });
+    void work.then(({ outcome }) => {
+      if (outcome === "held" && session === this.session) options.whenTakenLate?.();
+    });
+    return { outcome: "error", error: "Sync lock acquire timed out" };
+  }
+
+  /** Waits for a running claim, so that a quitting application leaves no half-taken lock behind. */
+  async claimEnded(limitMs: number): Promise<void> {
+    await within(limitMs, this.claims.settled());
+  }
+
+  private async claim(
+    session: number,
+    { email, provider, force }: SyncLockAcquireOptions,
+  ): Promise<SyncLockAcquireResult> {
+    const claim: Claim = { session, tookIt: false, leavesUnsentEdits: false };
+    this.runningClaim = claim;
+    try {
+      if (this.isOld(claim)) return { outcome: "error", error: SIGNED_OUT };
+      const account = resolveLockAccount({ email, provider });
+      return await withDrive(account, (drive) => this.claimOver(drive, claim, force === true));
+    } catch (error) {
+      logger.error("SyncLockService: acquire failed", error);
+      const message = messageOf(error);
+      if (!this.isOld(claim)) {
+        this.report({ ok: false, state: "blocked" });
+        if (isSignInFailure(message)) offerReconnect(message);
+      }
+      return { outcome: "error", error: message };
+    } finally {
+      this.runningClaim = null;
+    }
+  }
+
+  private async claimOver(
+    drive: OpenDrive,
+    claim: Claim,
+    force: boolean,
+    readings = 1,
+  ): Promise<SyncLockAcquireResult> {
+    const identity = getSyncDeviceIdentity();
+    if (!identity) throw new Error(NO_IDENTITY);
+    const file = (await readLockFile(drive)) ?? (await this.createLockFile(drive, claim, identity));
+    const { record, fileId } = file;
+    if (record && isHeldBy(record, identity)) return this.nowHeld(drive, claim, fileId, record);
+    if (record?.state === "held" && !force) return this.blocked(claim, fileId, record);
+    if (!record && !force) throw new Error(UNREADABLE);
+
+    if (record?.state !== "free") {
+      logger.info("SyncLockService: force-taking lock held by another device", record?.deviceId);
+      CloudKnowledge.getInstance().lockIsBeingTakenOver();
+    }
+    // A laptop may sleep between reading and writing, and another computer come first.
+    const isReadingOld = () => platform().clock.now() - file.readAt > READING_LASTS_MS;
+    try {
+      await writeLockFile(drive, fileId, buildHeldLock(identity), () => {
+        if (isReadingOld()) throw new Error(UNREADABLE);
+        if (this.isOld(claim)) throw new Error(SIGNED_OUT);
+      });
+    } catch (error) {
+      if (this.isOld(claim) || !isReadingOld() || readings === MOST_READINGS) throw error;
+      return this.claimOver(drive, claim, force, readings + 1);
+    }
+    claim.tookIt = true;
+
+    const written = await readLockFile(drive);
+    if (written?.record && isHeldBy(written.record, identity)) {
+      return this.nowHeld(drive, claim, written.fileId, written.record);
+    }
+    return this.blocked(claim, written?.fileId ?? fileId, written?.record ?? undefined);
+  }
+
+  private async createLockFile(
+    drive: OpenDrive,
+    claim: Claim,
+    identity: SyncDeviceIdentity,
+  ): Promise<LockFile> {
+    const ownId = await writeLockFile(drive, null, buildHeldLock(identity), () => {
+      if (this.isOld(claim)) throw new Error(SIGNED_OUT);
+    });
+    claim.tookIt = true;
+    const first = await readLockFile(drive);
+    if (!first) throw new Error(UNREADABLE);
+    if (first.fileId !== ownId) {
+      logger.warn(
+        `SyncLockService: Duplicate sync_lock.json for ${drive.email} — deferring to earliest-created file`,
+      );
+    }
+    return first;
+  }
+
+  private async nowHeld(
+    drive: OpenDrive,
+    claim: Claim,
+    fileId: string,
+    lock: SyncLockRecord,
+  ): Promise<SyncLockAcquireResult> {
+    if (this.isOld(claim)) {
+      if (claim.tookIt && !claim.leavesUnsentEdits) {
+        await writeLockFile(drive, fileId, { ...lock, state: "free" });
+      }
+      return { outcome: "error", error: SIGNED_OUT };
+    }
+    this.report({ ok: true, state: "held" });
+    return { outcome: "held", fileId, lock };
+  }
+
+  private blocked(claim: Claim, fileId: string, lock?: SyncLockRecord): SyncLockAcquireResult {
+    if (!this.isOld(claim)) this.reportLost(lock);
+    return lock ? { outcome: "blocked", fileId, lock } : { outcome: "blocked", fileId };
+  }
+
+  // --- looking -----------------------------------------------------------------------------------
 
   async peek(): Promise<SyncLockPeekResult> {
-    return { ok: false, reason: "error", message: "The edit lock isn't built yet" };
+    try {
+      return await withDrive(primaryAccount("SyncLockService"), async (drive) => {
+        try {
+          return describe(await readLockFile(drive));
+        } catch (error) {
+          logger.warn("SyncLockService: The lock can't be looked up", error);
+          return { ok: false, reason: "unavailable", message: "Couldn't reach Google Drive" };
+        }
+      });
+    } catch (error) {
+      logger.warn("SyncLockService: peek failed", error);
+      const message = error instanceof Error && error.message;
+      return {
+        ok: false,
+        reason: "error",
+        message: message || "Couldn't check which device is editing",
+      };
+    }
   }
 
-  async release(_account?: SyncLockAccount): Promise<SyncLockReleaseResult> {
-    return { success: false, error: "The edit lock isn't built yet" };
+  /** After a backup run: is the lock still this computer's? */
+  async revalidateOwnershipAfterSync(): Promise<void> {
+    const { tenure } = this;
+    const identity = getSyncDeviceIdentity();
+    if (!identity) return void logger.warn(`SyncLockService: ${NO_IDENTITY}`);
+    const lock = await this.peek();
+    if (!lock.ok) return void logger.debug("SyncLockService: ownership unknown", lock.message);
+    if (lock.state === "held" && lock.holderDeviceId === identity.deviceId) return;
+    if (tenure !== this.tenure) return;
+    logger.info(
+      "SyncLockService: lock no longer held by this device after sync; demoted to read-only",
+    );
+    const { holderDeviceId, holderDeviceName } = lock.state === "held" ? lock : {};
+    this.report({
+      ok: false,
+      state: "blocked",
+      ...(holderDeviceId && { holderDeviceId }),
+      ...(holderDeviceName && { holderDeviceName }),
+    });
   }
 
-  async revalidateOwnershipAfterSync(): Promise<void> {}
+  /** For work that looks at the lock again and again; `close` ends it. */
+  watch(): LockWatch {
+    return new LockWatch(this);
+  }
+
+  // --- giving back -------------------------------------------------------------------------------
+
+  async release(account?: DriveAccount): Promise<SyncLockReleaseResult> {
+    try {
+      return await withDrive(resolveLockAccount(account ?? {}), async (drive) => {
+        const identity = getSyncDeviceIdentity();
+        if (!identity) return { success: false, error: NO_IDENTITY };
+        const file = await readLockFile(drive);
+        if (!file) return { success: true };
+        if (!file.record) return { success: false, error: UNREADABLE };
+        if (isHeldBy(file.record, identity)) {
+          await writeLockFile(drive, file.fileId, { ...file.record, state: "free" });
+        }
+        return { success: true };
+      });
+    } catch (error) {
+      logger.error("SyncLockService: release failed", error);
+      return { success: false, error: messageOf(error) };
+    }
+  }
+
+  // --- reports -----------------------------------------------------------------------------------
+
+  /** Whoever has to take the lock (again) may find newer data behind it. */
+  private reportAcquiring(): void {
+    AppModeService.getInstance().reportGateStatus("dataUpToDate", {
+      ok: false,
+      state: "checking",
+      updatedAt: now(),
+    });
+    this.report({ ok: false, state: "acquiring" });
+  }
+
+  reportReleased(): void {
+    this.report({ ok: false, state: "released" });
+  }
+
+  /** The lock is free, or held by another computer. */
+  reportLost(lock?: SyncLockRecord | null): void {
+    this.report({
+      ok: false,
+      state: "blocked",
+      ...(lock?.state === "held" && {
+        holderDeviceId: lock.deviceId,
+        holderDeviceName: lock.deviceName,
+      }),
+    });
+  }
+
+  private report(status: Omit<GateStatus<"syncLock">, "updatedAt">): void {
+    if (!status.ok) this.losses++;
+    AppModeService.getInstance().reportGateStatus("syncLock", { ...status, updatedAt: now() });
+  }
+
+  /** Every sign-out resets app mode, and the database is still open then. */
+  private appModeWasReset(): void {
+    this.signOuts++;
+    this.losses++;
+    if (this.runningClaim) this.runningClaim.leavesUnsentEdits = hasUnsentEdits();
+  }
+
+  private isOld(claim: Claim): boolean {
+    return claim.session !== this.session;
+  }
+}
+
+/** Keeps one connection for several looks at the lock. */
+export class LockWatch {
+  private drive: OpenDrive | null = null;
+
+  constructor(private readonly service: SyncLockService) {}
+
+  /**
+   * Answers when the lock was seen. A lock that is free or held elsewhere is reported, which ends
+   * this computer's tenure. Rejects when the lock can't be read.
+   */
+  async look(): Promise<number> {
+    const { tenure } = this.service;
+    for (let reading = 1; reading <= MOST_READINGS; reading++) {
+      this.drive ??= await openDrive(primaryAccount("SyncLockService"));
+      const file = await readLockFile(this.drive);
+      if (file && !file.record) break;
+      const identity = getSyncDeviceIdentity();
+      if (!identity) throw new Error(NO_IDENTITY);
+      if (!file || !isHeldBy(file.record, identity)) {
+        if (tenure === this.service.tenure) this.service.reportLost(file?.record);
+        return platform().clock.now();
+      }
+      if (platform().clock.now() - file.readAt <= READING_LASTS_MS) return file.readAt;
+    }
+    throw new Error("Couldn't read the edit lock from Google Drive");
+  }
+
+  close(): void {
+    if (this.drive) closeDrive(this.drive);
+    this.drive = null;
+  }
+}
+
+function resolveLockAccount({ email, provider }: Partial<DriveAccount>): DriveAccount {
+  if (email === undefined) return primaryAccount("SyncLockService");
+  const account = { email: email.trim(), provider: provider?.trim() ?? "" };
+  if (account.email && account.provider) return account;
+  throw new Error("SyncLockService: email and provider are required when the database is closed");
+}
+
+function isHeldBy(record: SyncLockRecord | null, { deviceId }: SyncDeviceIdentity): boolean {
+  return record?.state === "held" && record.deviceId === deviceId;
+}
+
+function describe(file: LockFile | null): SyncLockPeekResult {
+  if (!file) return { ok: true, state: "free" };
+  const { record } = file;
+  if (!record) {
+    const message = "Couldn't read the edit lock from Google Drive";
+    return { ok: false, reason: "unreadable", message };
+  }
+  if (record.state === "free") return { ok: true, state: "free" };
+  const { deviceId: holderDeviceId, deviceName: holderDeviceName } = record;
+  return { ok: true, state: "held", holderDeviceId, holderDeviceName };
+}
+
+function hasUnsentEdits(): boolean {
+  return (
+    DatabaseService.getInstance().isOpen() && !CloudKnowledge.getInstance().isPrimaryUpToDate()
+  );
+}
+
+/** The window offers a new sign-in for a drive whose last failure asks for one. */
+function offerReconnect(error: string): void {
+  if (!DatabaseService.getInstance().isOpen()) return;
+  try {
+    const { emailId, email, provider } = primaryAccount("SyncLockService");
+    const timestamp = now();
+    new BackupStatusRepository().createOrUpdateStatus(emailId, {
+      lastSyncAt: timestamp,
+      lastSyncStatus: "failure",
+      lastSyncError: error,
+    });
+    EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
+      timestamp,
+      emailId,
+      email,
+      provider,
+      success: false,
+      error,
+    });
+  } catch (failure) {
+    logger.error("SyncLockService: The need to sign in again can't be shown", failure);
+  }
+}
+
+function now(): string {
+  return new Date(platform().clock.now()).toISOString();
+}
+
+function messageOf(error: unknown): string {
+  return (error instanceof Error && error.message) || "Unknown error";
 }

@@ -1,0 +1,72 @@
+/**
+ * One backup run's permission to write to Google Drive. A computer that lost the edit lock, or slept
+ * through a take-over, must not overwrite what the new holder has sent.
+ */
+import { platform } from "../platform/platform";
+import { DatabaseService } from "../store/database";
+import { type LockWatch, SyncLockService } from "./sync-lock";
+
+/** How long one look at the lock is good for. */
+const LOOK_LASTS_MS = 10_000;
+
+/** The run must stop at once and write nothing more. */
+export class BackupRunEnded extends Error {
+  constructor() {
+    super("The backup was stopped because this computer no longer holds the edit lock.");
+  }
+}
+
+export interface BackupRunOptions {
+  /** The last run before sign-out goes on although the session has timed out. */
+  evenIfTimedOut?: boolean;
+}
+
+export class BackupRun {
+  readonly evenIfTimedOut: boolean;
+  private readonly lock = SyncLockService.getInstance();
+  private readonly tenure = this.lock.tenure;
+  private readonly watch: LockWatch = this.lock.watch();
+  private lastLook: { at: number; failure: unknown } | null = null;
+  private looking: Promise<void> | null = null;
+
+  constructor({ evenIfTimedOut = false }: BackupRunOptions = {}) {
+    this.evenIfTimedOut = evenIfTimedOut;
+  }
+
+  /** True once the session is over or the lock was lost, even if it was taken again since. */
+  isOver(): boolean {
+    return this.tenure !== this.lock.tenure || !DatabaseService.getInstance().isOpen();
+  }
+
+  /**
+   * To be awaited before every write and every new try of one. Rejects with `BackupRunEnded` when
+   * the run is over; with another error when the lock can't be read, which only stops the primary
+   * account's drive.
+   */
+  async beforeWrite(drive: { is_master_account: boolean }): Promise<void> {
+    if (!this.isOver() && !this.hasLookedLately()) {
+      this.looking ??= this.look().finally(() => {
+        this.looking = null;
+      });
+      await this.looking;
+    }
+    if (this.isOver()) throw new BackupRunEnded();
+    if (drive.is_master_account && this.lastLook?.failure) throw this.lastLook.failure;
+  }
+
+  end(): void {
+    this.watch.close();
+  }
+
+  private hasLookedLately(): boolean {
+    return this.lastLook !== null && platform().clock.now() - this.lastLook.at <= LOOK_LASTS_MS;
+  }
+
+  private async look(): Promise<void> {
+    try {
+      this.lastLook = { at: await this.watch.look(), failure: null };
+    } catch (failure) {
+      this.lastLook = { at: platform().clock.now(), failure };
+    }
+  }
+}

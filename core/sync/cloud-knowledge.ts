@@ -1,0 +1,167 @@
+/**
+ * What this computer knows of the vault's copy in the primary account's Drive. The board there names
+ * a data version, but two computers can reach the same number with different edits; so each one
+ * remembers the last board that its own data agreed with, in a small file beside the database. Never
+ * inside it: there it would travel to the other computer with the data.
+ */
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { writeJsonAtomic } from "../app/atomic-write";
+import { logger } from "../app/log";
+import { PathManager } from "../app/paths";
+import { DatabaseService } from "../store/database";
+import type { SyncStateFile } from "./cloud-vault";
+
+/** The part of a board that tells it from every other one. */
+export interface KnownBoard {
+  /** The data version it names, as far as this computer's data agrees with it. */
+  dbVersion: number;
+  /** Null when the drive had no usable board. */
+  lastModifiedAt: string | null;
+  listsThisComputer: boolean;
+}
+
+interface Knowledge {
+  board: KnownBoard | null;
+  /** The next board names this computer alone, so that every other one looks at the data anew. */
+  startsNewBoard: boolean;
+  /**
+   * Set when the lock was taken from another computer, whose last upload may still arrive and
+   * overwrite the image it knew. Until a bundle names a new one, images go to a new object.
+   */
+  newImages: Record<string, { fileId: string; isNamed: boolean }> | null;
+}
+
+const NOTHING_KNOWN: Knowledge = { board: null, startsNewBoard: false, newImages: null };
+/** Below every data version: everything here is still to be sent. */
+const NOTHING_SENT = -1;
+
+export class CloudKnowledge {
+  private static instance: CloudKnowledge | null = null;
+
+  static getInstance(): CloudKnowledge {
+    CloudKnowledge.instance ??= new CloudKnowledge();
+    return CloudKnowledge.instance;
+  }
+
+  // --- how this computer's data stands -----------------------------------------------------------
+
+  /** True when the primary drive has everything that was typed here. Needs the database open. */
+  isPrimaryUpToDate(): boolean {
+    return this.read().board?.dbVersion === DatabaseService.getInstance().getCurrentVersion();
+  }
+
+  /** Does the board stand for data that this computer has to take over first? */
+  isNewerThanLocal(board: SyncStateFile, localVersion: number, deviceId: string): boolean {
+    const { board: known } = this.read();
+    const isForeign =
+      known !== null &&
+      board.lastModifiedAt !== known.lastModifiedAt &&
+      board.lastModifiedByDevice !== deviceId;
+    if (isForeign && this.hasUnsentEdits(localVersion, listsDevice(board, deviceId))) return true;
+    return localVersion < board.dbVersion;
+  }
+
+  /** Does the local data hold anything that can't be in the data of that board? */
+  hasUnsentEdits(localVersion: number, isListedThere: boolean): boolean {
+    const { board: known } = this.read();
+    if (!known) return true;
+    return localVersion > known.dbVersion || (known.listsThisComputer && !isListedThere);
+  }
+
+  // --- what freshness check, swap and restore found out -----------------------------------------
+
+  /** The local data is at least as new as this board's. */
+  acceptBoard(board: SyncStateFile): void {
+    const listsThisComputer = this.read().board?.listsThisComputer ?? false;
+    this.change({ board: { ...identityOf(board), listsThisComputer } });
+  }
+
+  /** This computer's data now is the data of that board: swapped in, or restored. */
+  tookOver(board: KnownBoard): void {
+    this.change({ board });
+  }
+
+  /** The drive has nothing to compare with, so all of the local data is still to be sent. */
+  nothingSent(lastModifiedAt: string | null = null): void {
+    this.change({
+      board: { dbVersion: NOTHING_SENT, lastModifiedAt, listsThisComputer: false },
+    });
+  }
+
+  startNewBoard(): void {
+    this.change({ startsNewBoard: true });
+  }
+
+  /** Before the lock is taken from another computer. */
+  lockIsBeingTakenOver(): void {
+    const unnamed = Object.entries(this.read().newImages ?? {}).filter(
+      ([, { isNamed }]) => !isNamed,
+    );
+    this.change({ newImages: Object.fromEntries(unnamed) });
+  }
+
+  // --- what a backup needs and reports ----------------------------------------------------------
+
+  /** The image object to overwrite in that account's drive; null asks for a new one. */
+  imageToOverwrite(driveEmail: string, namedByBundle: string | null): string | null {
+    const { newImages } = this.read();
+    if (!newImages) return namedByBundle;
+    const own = newImages[driveEmail];
+    return own?.isNamed ? namedByBundle : (own?.fileId ?? null);
+  }
+
+  imageSent(driveEmail: string, fileId: string): void {
+    const { newImages } = this.read();
+    if (!newImages || newImages[driveEmail]?.isNamed) return;
+    this.change({ newImages: { ...newImages, [driveEmail]: { fileId, isNamed: false } } });
+  }
+
+  /** The bundle now names the image that was sent last. */
+  bundleSent(driveEmail: string): void {
+    const { newImages } = this.read();
+    const own = newImages?.[driveEmail];
+    if (!own || own.isNamed) return;
+    this.change({ newImages: { ...newImages, [driveEmail]: { ...own, isNamed: true } } });
+  }
+
+  listsOnlyThisComputer(): boolean {
+    return this.read().startsNewBoard;
+  }
+
+  boardSent(board: Pick<SyncStateFile, "dbVersion" | "lastModifiedAt">): void {
+    this.change({
+      board: { ...identityOf(board), listsThisComputer: true },
+      startsNewBoard: false,
+    });
+  }
+
+  // --- the file ----------------------------------------------------------------------------------
+
+  private read(): Knowledge {
+    const path = knowledgePath();
+    if (!existsSync(path)) return NOTHING_KNOWN;
+    try {
+      return { ...NOTHING_KNOWN, ...JSON.parse(readFileSync(path, "utf8")) };
+    } catch (error) {
+      logger.error("CloudKnowledge: The file can't be read", error);
+      return NOTHING_KNOWN;
+    }
+  }
+
+  private change(changes: Partial<Knowledge>): void {
+    writeJsonAtomic(knowledgePath(), { ...this.read(), ...changes });
+  }
+}
+
+function knowledgePath(): string {
+  return join(PathManager.getInstance().getVaultRoot(), "cloud-knowledge.json");
+}
+
+function identityOf(board: Pick<SyncStateFile, "dbVersion" | "lastModifiedAt">) {
+  return { dbVersion: board.dbVersion, lastModifiedAt: board.lastModifiedAt };
+}
+
+export function listsDevice(board: SyncStateFile, deviceId: string): boolean {
+  return board.devices.some((device) => device.deviceId === deviceId);
+}

@@ -1,0 +1,139 @@
+/**
+ * Finds the vault's files in an account's Drive, always by name: an id that was stored here may have
+ * been replaced by another computer since.
+ */
+import { CLOUD_METADATA_FILENAME, CLOUD_SYNC_STATE_FILENAME } from "../../common/cloud-objects";
+import type { RegisteredDevice } from "../../common/records/devices";
+import { isFiniteNumber, isNonEmptyString, normalizeEmail } from "../../common/text";
+import { logger } from "../app/log";
+import { type CloudMetadataBundle, parseCloudMetadataBundle } from "./backup/metadata-bundle";
+import type { GmailDriveService } from "./google/drive-store";
+import type { DriveClientBundle } from "./google/google-auth";
+
+/** One account's Drive, open for one piece of work. */
+export interface OpenDrive {
+  storage: GmailDriveService;
+  email: string;
+  clients: DriveClientBundle;
+}
+
+/** Content of "sync_state.json", the board: which data the drive holds, and who shares the vault. */
+export interface SyncStateFile {
+  syncProtocolVersion: 1;
+  primaryAccount: string;
+  dbVersion: number;
+  dbSchemaVersion: number;
+  lastModifiedByDevice: string;
+  lastModifiedAt: string;
+  devices: RegisteredDevice[];
+}
+
+export interface CloudVault {
+  bundleFileId: string;
+  bundle: CloudMetadataBundle;
+  imageFileId: string;
+}
+
+/**
+ * The newest whole bundle of the vault with that primary address, and the image that it names. Null
+ * when there is none; rejects when Drive can't tell.
+ */
+export async function findCloudVault(
+  drive: OpenDrive,
+  primaryAddress: string,
+): Promise<CloudVault | null> {
+  const { storage, email, clients } = drive;
+  const files = await storage.listFilesByName(email, CLOUD_METADATA_FILENAME, clients);
+  const newestFirst = files.sort((a, b) => b.modifiedTime.localeCompare(a.modifiedTime));
+  for (const { fileId } of newestFirst) {
+    const bundle = parseCloudMetadataBundle(parseJson(await download(drive, fileId)));
+    if (!bundle || !isSameAddress(bundle.createdBy, primaryAddress)) continue;
+    const image = await storage.getFileInfo(email, bundle.databaseFileId, clients);
+    if (image.error) throw new Error(image.error);
+    if (image.exists) return { bundleFileId: fileId, bundle, imageFileId: bundle.databaseFileId };
+  }
+  return null;
+}
+
+/** The board; `board` is null when its content is damaged. Rejects when Drive can't tell. */
+export async function findBoard(
+  drive: OpenDrive,
+): Promise<{ fileId: string; board: SyncStateFile | null } | null> {
+  const { storage, email, clients } = drive;
+  const file = await storage.findFileByName(email, CLOUD_SYNC_STATE_FILENAME, clients);
+  if (!file) return null;
+  const board = parseSyncState(parseJson(await download(drive, file.fileId)));
+  if (!board) logger.warn(`CloudVault: The device board of ${email} is damaged`);
+  return { fileId: file.fileId, board };
+}
+
+/** The file's bytes; rejects when they can't be had. */
+export async function download(drive: OpenDrive, fileId: string): Promise<Buffer> {
+  const answer = await drive.storage.downloadBackup(drive.email, fileId, drive.clients);
+  if (!answer.success) throw new Error(answer.error);
+  return answer.data;
+}
+
+export function parseSyncState(value: unknown): SyncStateFile | null {
+  if (!isRecord(value) || value.syncProtocolVersion !== 1) return null;
+  const { primaryAccount, dbVersion, dbSchemaVersion, lastModifiedByDevice, lastModifiedAt } =
+    value;
+  if (
+    !isNonEmptyString(primaryAccount) ||
+    !isNonEmptyString(lastModifiedByDevice) ||
+    !isNonEmptyString(lastModifiedAt)
+  ) {
+    return null;
+  }
+  if (
+    !isFiniteNumber(dbVersion) ||
+    !isFiniteNumber(dbSchemaVersion) ||
+    !Array.isArray(value.devices)
+  ) {
+    return null;
+  }
+  const devices = value.devices.map(parseSyncStateDevice);
+  if (devices.includes(null)) return null;
+  return {
+    syncProtocolVersion: 1,
+    primaryAccount: primaryAccount.trim(),
+    dbVersion,
+    dbSchemaVersion,
+    lastModifiedByDevice: lastModifiedByDevice.trim(),
+    lastModifiedAt: lastModifiedAt.trim(),
+    devices: devices as RegisteredDevice[],
+  };
+}
+
+const DEVICE_FIELDS = [
+  "deviceId",
+  "deviceName",
+  "platform",
+  "registeredAt",
+  "lastSyncedAt",
+] as const;
+
+export function parseSyncStateDevice(value: unknown): RegisteredDevice | null {
+  if (!isRecord(value)) return null;
+  const texts = DEVICE_FIELDS.map((field) => [field, value[field]] as const);
+  if (!texts.every(([, text]) => isNonEmptyString(text))) return null;
+  return Object.fromEntries(
+    texts.map(([field, text]) => [field, String(text).trim()]),
+  ) as unknown as RegisteredDevice;
+}
+
+export function parseJson(bytes: Buffer): unknown {
+  try {
+    return JSON.parse(bytes.toString("utf8"));
+  } catch {
+    return null;
+  }
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+function isSameAddress(one: string, other: string): boolean {
+  return normalizeEmail(one) === normalizeEmail(other);
+}

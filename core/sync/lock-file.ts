@@ -1,0 +1,89 @@
+/** The small file "sync_lock.json" in the primary account's Drive, which names the editing computer. */
+import { CLOUD_SYNC_LOCK_FILENAME } from "../../common/cloud-objects";
+import { isNonEmptyString } from "../../common/text";
+import { ConfigService } from "../app/config";
+import { platform } from "../platform/platform";
+import { download, isRecord, type OpenDrive, parseJson } from "./cloud-vault";
+import type { SyncDeviceIdentity } from "./google/device-identity";
+
+export interface SyncLockRecord {
+  syncLockProtocolVersion: 1;
+  state: "held" | "free";
+  deviceId: string;
+  deviceName: string;
+  platform: string;
+  appVersion: string;
+  lockedAt: string;
+  lastExtendedAt: string;
+}
+
+export interface LockFile {
+  fileId: string;
+  /** Null when the content makes no sense. */
+  record: SyncLockRecord | null;
+  /** When the content was asked for. */
+  readAt: number;
+}
+
+/** The lock as it stands, looked up by name: of several files everyone takes the one made first. */
+export async function readLockFile(drive: OpenDrive): Promise<LockFile | null> {
+  const { storage, email, clients } = drive;
+  const found = await storage.findFileByName(email, CLOUD_SYNC_LOCK_FILENAME, clients);
+  if (!found) return null;
+  const readAt = platform().clock.now();
+  const record = parseLockRecord(parseJson(await download(drive, found.fileId)));
+  return { fileId: found.fileId, record, readAt };
+}
+
+/** Without a file id a new file is made. */
+export async function writeLockFile(
+  drive: OpenDrive,
+  fileId: string | null,
+  record: SyncLockRecord,
+  beforeEachTry: () => void = () => {},
+): Promise<string> {
+  const answer = await drive.storage.uploadBackup(
+    drive.email,
+    Buffer.from(JSON.stringify(record, null, 2), "utf8"),
+    fileId,
+    CLOUD_SYNC_LOCK_FILENAME,
+    drive.clients,
+    { beforeEachTry },
+  );
+  if (!answer.success) throw new Error(answer.error || "sync_lock.json upload failed");
+  return answer.fileId;
+}
+
+export function buildHeldLock(identity: SyncDeviceIdentity): SyncLockRecord {
+  const appVersion = ConfigService.getInstance().getAppVersion().trim();
+  if (!appVersion) throw new Error("buildHeldLock: appVersion is required");
+  const now = new Date(platform().clock.now()).toISOString();
+  return {
+    syncLockProtocolVersion: 1,
+    state: "held",
+    deviceId: identity.deviceId,
+    deviceName: identity.deviceName,
+    platform: identity.platform,
+    appVersion,
+    lockedAt: now,
+    lastExtendedAt: now,
+  };
+}
+
+const TEXTS = [
+  "deviceId",
+  "deviceName",
+  "platform",
+  "appVersion",
+  "lockedAt",
+  "lastExtendedAt",
+] as const;
+
+export function parseLockRecord(value: unknown): SyncLockRecord | null {
+  if (!isRecord(value) || value.syncLockProtocolVersion !== 1) return null;
+  const { state } = value;
+  if (state !== "held" && state !== "free") return null;
+  if (!TEXTS.every((name) => isNonEmptyString(value[name]))) return null;
+  const texts = TEXTS.map((name) => [name, String(value[name]).trim()]);
+  return { syncLockProtocolVersion: 1, state, ...Object.fromEntries(texts) };
+}
