@@ -1,0 +1,87 @@
+/**
+ * Runs the small program beside the application that unlocks with the device's own means. Each
+ * request is a process of its own: one line in, one answer out.
+ */
+import { spawn } from "node:child_process";
+import { join, resolve } from "node:path";
+import type { DeviceUnlock, OsName, ProgramOutcome } from "./platform";
+import { setting } from "./settings";
+
+/** Where the installer puts each system's program, inside the folder beside the application. */
+const INSTALLED: Record<OsName, string> = {
+  darwin: "Zelvanti Unlock.app/Contents/MacOS/zelvanti-unlock",
+  win32: "zelvanti-unlock.exe",
+};
+
+/** The local double that a development start uses, seen from the project's folder. */
+const DEVELOPMENT = "standins/device-unlock/program.mjs";
+
+export interface DeviceUnlockOptions {
+  isPackaged: boolean;
+  osName: OsName;
+  /** The folder beside the application. */
+  resources: string;
+  dataFolder: string;
+}
+
+export function openDeviceUnlock(options: DeviceUnlockOptions): DeviceUnlock {
+  const { isPackaged, osName, resources, dataFolder } = options;
+  return {
+    programPath: () =>
+      isPackaged
+        ? join(resources, INSTALLED[osName])
+        : resolve(setting("ZELVANTI_DEVICE_UNLOCK") ?? DEVELOPMENT),
+    run: (program, line, limitMs) =>
+      runProgram(program, line, limitMs, {
+        ...process.env,
+        // What the application settled on, for the double.
+        ZELVANTI_DATA_FOLDER: dataFolder,
+        ZELVANTI_OS: osName,
+      }),
+  };
+}
+
+function runProgram(
+  program: string,
+  line: string,
+  limitMs: number,
+  environment: NodeJS.ProcessEnv,
+): Promise<ProgramOutcome> {
+  const isScript = program.endsWith(".mjs");
+  const child = spawn(isScript ? process.execPath : program, isScript ? [program] : [], {
+    env: environment,
+    windowsHide: true,
+  });
+  const output: Buffer[] = [];
+  const errorOutput: Buffer[] = [];
+  child.stdout.on("data", (part) => output.push(part));
+  child.stderr.on("data", (part) => errorOutput.push(part));
+  // A program that ends without reading its request says so by its exit code.
+  child.stdin.on("error", () => {});
+  child.stdin.end(`${line}\n`);
+
+  return new Promise((settle) => {
+    const finish = (outcome: ProgramOutcome) => {
+      clearTimeout(limit);
+      for (const part of output) part.fill(0);
+      settle(outcome);
+    };
+    const limit = setTimeout(() => {
+      child.kill("SIGKILL");
+      finish({ ended: "at-limit", exitCode: null, output: "", errorOutput: "" });
+    }, limitMs);
+    child.once("error", (error) => {
+      const { code = "unknown" } = error as NodeJS.ErrnoException;
+      const reason = `${error.message} (code: ${code})`;
+      finish({ ended: "not-started", exitCode: null, output: "", errorOutput: reason });
+    });
+    child.once("close", (exitCode) =>
+      finish({
+        ended: "by-itself",
+        exitCode,
+        output: Buffer.concat(output).toString("utf8"),
+        errorOutput: Buffer.concat(errorOutput).toString("utf8"),
+      }),
+    );
+  });
+}

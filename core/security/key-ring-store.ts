@@ -1,0 +1,371 @@
+/**
+ * The vault's key ring on this computer: three keys, wrapped by the password key, in the system's
+ * credential store, and the password key behind the device's own unlock. Nothing else reads or
+ * writes it. Also keeps each Google account's tokens, sealed under a key of that account alone.
+ */
+import { normalizeEmail } from "../../common/text";
+import { AnalyticsService } from "../app/analytics";
+import { logger } from "../app/log";
+import { TokenStorage } from "../funds/service/token-storage";
+import { CREDENTIAL_SERVICE } from "../platform/credential-store";
+import { platform } from "../platform/platform";
+import { EncryptionService } from "../store/encryption";
+import type { OAuthTokenSet } from "../sync/google/google-auth";
+import { type HardwareKeyResult, HardwareKeyService, USER_CANCELLED } from "./hardware-key";
+import { SecureWipeService } from "./secure-memory";
+import { SessionManager } from "./session";
+
+/** Stored entries are found only by these texts: never change them. */
+const ENTRIES = {
+  encryptedDEKName: "database-key",
+  encryptedOAuthKeyName: "oauth-key",
+  encryptedBEKName: "backup-key",
+  encryptedPDKBlobName: "password-key",
+  keyRingRewriteName: "key-ring-rewrite",
+} as const;
+
+type EntryName = keyof typeof ENTRIES;
+
+/** How the log names each wrapped key. */
+const KEY_LABELS = {
+  encryptedDEKName: "DEK",
+  encryptedOAuthKeyName: "OAuth key",
+  encryptedBEKName: "BEK",
+} as const;
+
+type WrappedKeyName = keyof typeof KEY_LABELS;
+
+const CHECK_REASON = "authenticate to verify device integrity.";
+const TRY_AGAIN = "Authentication failed. Please try again or use your master password.";
+const HELLO_NOT_SET_UP =
+  "Windows Hello is not set up. Please set up Windows Hello first or use your master password.";
+const HELLO_REQUIRED =
+  "Windows Hello is required to reset your password. Please set up Windows Hello (PIN or biometric) in Windows Settings > Accounts > Sign-in options. Contact support if you need assistance.";
+
+export class OSKeystoreService {
+  private static instance: OSKeystoreService | null = null;
+
+  private readonly encryption = EncryptionService.getInstance();
+  private readonly wiping = SecureWipeService.getInstance();
+
+  static getInstance(): OSKeystoreService {
+    OSKeystoreService.instance ??= new OSKeystoreService();
+    return OSKeystoreService.instance;
+  }
+
+  getServiceName(): string {
+    return CREDENTIAL_SERVICE;
+  }
+
+  // --- the password key --------------------------------------------------------------------------
+
+  async storePDK(pdk: Uint8Array): Promise<boolean> {
+    const analytics = AnalyticsService.getInstance();
+    try {
+      const answer = await HardwareKeyService.getInstance().storePDK(pdk);
+      if (await this.keepSealedPDK(answer)) {
+        logger.info("✅ Master key stored successfully in OS keystore");
+        return true;
+      }
+      logger.error("Failed to store master key:", answer.error);
+      analytics.trackAuthSidecarFailure("store", answer.error ?? "Sidecar store failed");
+    } catch (error) {
+      logger.error("Failed to store master key:", error);
+      analytics.trackAuthSidecarFailure("store", messageOf(error));
+    }
+    return false;
+  }
+
+  async updatePDK(pdk: Uint8Array): Promise<boolean> {
+    try {
+      const answer = await HardwareKeyService.getInstance().updatePDK(pdk);
+      if (await this.keepSealedPDK(answer)) {
+        logger.debug("✅ Master key updated successfully in OS keystore");
+        return true;
+      }
+      logger.error("Failed to update master key:", answer.error);
+    } catch (error) {
+      logger.error("Failed to update master key:", error);
+    }
+    return false;
+  }
+
+  /** Asks the user, by biometrics only. A dismissed prompt answers the error "USER_CANCELLED". */
+  async getPDKForLogin(reason = "sign in"): Promise<HardwareKeyResult<Buffer>> {
+    const analytics = AnalyticsService.getInstance();
+    try {
+      const sealed = await this.getSealedPDK();
+      if (this.isSealedPDKHere() && !sealed) {
+        analytics.trackAuthKeyringFailure("get", HELLO_NOT_SET_UP);
+        return { success: false, error: HELLO_NOT_SET_UP };
+      }
+      const answer = await HardwareKeyService.getInstance().getPDKForLogin(sealed, reason);
+      if (!answer.success && answer.error !== USER_CANCELLED) {
+        analytics.trackAuthSidecarFailure("get", answer.error ?? "Sidecar get failed");
+      }
+      return answer;
+    } catch (error) {
+      logger.error("Failed to get master key for login:", error);
+      analytics.trackAuthSidecarFailure("get", messageOf(error));
+      return { success: false, error: TRY_AGAIN };
+    }
+  }
+
+  /** Asks the user, by any means the device has. */
+  async getPDKForPasswordReset(reason = CHECK_REASON): Promise<HardwareKeyResult<Buffer>> {
+    try {
+      const sealed = await this.getSealedPDK();
+      if (this.isSealedPDKHere() && !sealed) return { success: false, error: HELLO_REQUIRED };
+      return await HardwareKeyService.getInstance().getPDKForPasswordReset(sealed, reason);
+    } catch (error) {
+      logger.error("Failed to get master key for password reset:", error);
+      return { success: false, error: TRY_AGAIN };
+    }
+  }
+
+  /** On Windows the sealed password key lies in the credential store; macOS keeps it by itself. */
+  private isSealedPDKHere(): boolean {
+    return platform().application.osName === "win32";
+  }
+
+  private async getSealedPDK(): Promise<string | null> {
+    return this.isSealedPDKHere() ? this.read("encryptedPDKBlobName") : null;
+  }
+
+  private async keepSealedPDK(answer: HardwareKeyResult<string | undefined>): Promise<boolean> {
+    if (!answer.success) return false;
+    if (!this.isSealedPDKHere()) return true;
+    if (!answer.data) return false;
+    await this.write("encryptedPDKBlobName", answer.data);
+    return true;
+  }
+
+  // --- the wrapped keys --------------------------------------------------------------------------
+
+  storeEncryptedDEK(wrapped: Uint8Array): Promise<boolean> {
+    return this.storeWrapped("encryptedDEKName", wrapped);
+  }
+
+  storeEncryptedOAuthKey(wrapped: Uint8Array): Promise<boolean> {
+    return this.storeWrapped("encryptedOAuthKeyName", wrapped);
+  }
+
+  storeEncryptedBEK(wrapped: Uint8Array): Promise<boolean> {
+    return this.storeWrapped("encryptedBEKName", wrapped);
+  }
+
+  updateEncryptedDEK(wrapped: Uint8Array): Promise<boolean> {
+    return this.storeEncryptedDEK(wrapped);
+  }
+
+  updateEncryptedOAuthKey(wrapped: Uint8Array): Promise<boolean> {
+    return this.storeEncryptedOAuthKey(wrapped);
+  }
+
+  updateEncryptedBEK(wrapped: Uint8Array): Promise<boolean> {
+    return this.storeEncryptedBEK(wrapped);
+  }
+
+  getEncryptedDEK(): Promise<Buffer | null> {
+    return this.getWrapped("encryptedDEKName");
+  }
+
+  getEncryptedOAuthKey(): Promise<Buffer | null> {
+    return this.getWrapped("encryptedOAuthKeyName");
+  }
+
+  getEncryptedBEK(): Promise<Buffer | null> {
+    return this.getWrapped("encryptedBEKName");
+  }
+
+  /** Asks the user for the password key, and answers whether every key of the ring is there. */
+  async hasKeyRing(): Promise<boolean> {
+    const read: (Buffer | null | undefined)[] = [];
+    try {
+      const { success, data } = await this.getPDKForPasswordReset(CHECK_REASON);
+      read.push(data);
+      if (!success || !data) return false;
+      read.push(await this.getEncryptedDEK());
+      read.push(await this.getEncryptedOAuthKey());
+      read.push(await this.getEncryptedBEK());
+      return read.every(Boolean);
+    } catch (error) {
+      logger.error("Failed to check key ring availability:", error);
+      return false;
+    } finally {
+      this.wiping.wipeMultiple(...read);
+    }
+  }
+
+  /** Removes the wrapped keys of a vault that was only just created. */
+  async deleteNewInstallKeyRing(): Promise<void> {
+    for (const name of Object.keys(KEY_LABELS) as WrappedKeyName[]) {
+      try {
+        await this.remove(name);
+      } catch (error) {
+        logger.warn("OSKeystoreService: Failed to delete keychain item", error);
+      }
+    }
+  }
+
+  private async storeWrapped(name: WrappedKeyName, wrapped: Uint8Array): Promise<boolean> {
+    try {
+      await this.write(name, Buffer.from(wrapped).toString("base64"));
+      logger.debug(`Encrypted ${KEY_LABELS[name]} stored successfully in OS keystore`);
+      return true;
+    } catch (error) {
+      logger.error(`Failed to store encrypted ${KEY_LABELS[name]} in OS keystore:`, error);
+      AnalyticsService.getInstance().trackAuthKeyringFailure("store", messageOf(error));
+      return false;
+    }
+  }
+
+  private async getWrapped(name: WrappedKeyName): Promise<Buffer | null> {
+    try {
+      const text = await this.read(name);
+      return text ? Buffer.from(text, "base64") : null;
+    } catch (error) {
+      logger.error(`Failed to get encrypted ${KEY_LABELS[name]} from OS keystore:`, error);
+      AnalyticsService.getInstance().trackAuthKeyringFailure("get", messageOf(error));
+      return null;
+    }
+  }
+
+  // --- the note of a rewrite ---------------------------------------------------------------------
+
+  /** The text that an unfinished rewrite of the ring left; rejects when the store can't say. */
+  getRewriteNote(): Promise<string | null> {
+    return this.read("keyRingRewriteName");
+  }
+
+  storeRewriteNote(note: string): Promise<void> {
+    return this.write("keyRingRewriteName", note);
+  }
+
+  async deleteRewriteNote(): Promise<void> {
+    await this.remove("keyRingRewriteName");
+  }
+
+  // --- tokens of the Google accounts -------------------------------------------------------------
+
+  /**
+   * A fresh copy of the key that all tokens depend on. Without a session it asks the user for it, so
+   * nothing that may outlive a sign-out should call this or any read of tokens.
+   */
+  async getOAuthEncryptionKey(): Promise<Buffer | null> {
+    try {
+      return SessionManager.getInstance().getOAuthKey() ?? (await this.unwrapOAuthKey());
+    } catch (error) {
+      logger.error("Failed to get OAuth encryption key:", error);
+      return null;
+    }
+  }
+
+  async storeEncryptedOAuthData(email: string, tokens: OAuthTokenSet): Promise<boolean> {
+    const address = normalizeEmail(email);
+    try {
+      return await this.withTokenKey(address, false, async (tokenKey) => {
+        const sealed = this.encryption.encryptOAuthTokens(tokens, tokenKey).toString("base64");
+        const stored = await TokenStorage.getInstance().storeToken(
+          this.accountName(address),
+          sealed,
+        );
+        if (stored) logger.debug(`✅ OAuth tokens stored successfully for: ${address}`);
+        else logger.error(`❌ Failed to store OAuth tokens for: ${address}`);
+        return stored;
+      });
+    } catch (error) {
+      logger.error(`Failed to store encrypted OAuth data for ${address}:`, error);
+      return false;
+    }
+  }
+
+  async getEncryptedOAuthData(email: string): Promise<OAuthTokenSet | null> {
+    const address = normalizeEmail(email);
+    try {
+      return await this.withTokenKey(address, null, async (tokenKey) => {
+        const sealed = await TokenStorage.getInstance().getToken(this.accountName(address));
+        if (!sealed) return null;
+        return this.encryption.decryptOAuthTokens<OAuthTokenSet>(
+          Buffer.from(sealed, "base64"),
+          tokenKey,
+        );
+      });
+    } catch (error) {
+      logger.error(`Failed to get encrypted OAuth data for ${address}:`, error);
+      return null;
+    }
+  }
+
+  /** Needs no key, so it never asks the user. */
+  async deleteEncryptedOAuthData(email: string): Promise<boolean> {
+    const address = normalizeEmail(email);
+    try {
+      const deleted = await TokenStorage.getInstance().deleteToken(this.accountName(address));
+      if (deleted) logger.debug(`OAuth tokens deleted for: ${address}`);
+      return deleted;
+    } catch (error) {
+      logger.error(`Failed to delete encrypted OAuth data for ${address}:`, error);
+      return false;
+    }
+  }
+
+  private async withTokenKey<Answer>(
+    address: string,
+    withoutKey: Answer,
+    use: (tokenKey: Buffer) => Promise<Answer>,
+  ): Promise<Answer> {
+    const oauthKey = await this.getOAuthEncryptionKey();
+    if (!oauthKey) {
+      logger.error("❌ OAuth encryption key not found in OS keystore");
+      return withoutKey;
+    }
+    let tokenKey: Buffer | null = null;
+    try {
+      tokenKey = this.encryption.deriveOAuthTokenKey(oauthKey, address);
+      return await use(tokenKey);
+    } finally {
+      this.wiping.wipeMultiple(oauthKey, tokenKey);
+    }
+  }
+
+  private async unwrapOAuthKey(): Promise<Buffer | null> {
+    const { data: pdk, error } = await this.getPDKForPasswordReset(CHECK_REASON);
+    if (!pdk) {
+      logger.error("❌ OAuth encryption key not available: Failed to retrieve master key:", error);
+      return null;
+    }
+    const wrapped = await this.getEncryptedOAuthKey();
+    try {
+      if (wrapped) return this.encryption.decryptEscrowKey(wrapped, pdk);
+      logger.error("❌ OAuth encryption key not available: Encrypted OAuth Key not found");
+    } catch (failure) {
+      logger.error("❌ Failed to unwrap OAuth encryption key:", failure);
+    } finally {
+      this.wiping.wipeMultiple(pdk, wrapped);
+    }
+    return null;
+  }
+
+  // --- the credential store ----------------------------------------------------------------------
+
+  private accountName(identifier: string): string {
+    return this.encryption.generateObscureAccountName(identifier);
+  }
+
+  private read(name: EntryName): Promise<string | null> {
+    return platform().secrets.store.get(CREDENTIAL_SERVICE, this.accountName(ENTRIES[name]));
+  }
+
+  private write(name: EntryName, value: string): Promise<void> {
+    return platform().secrets.store.set(CREDENTIAL_SERVICE, this.accountName(ENTRIES[name]), value);
+  }
+
+  private remove(name: EntryName): Promise<boolean> {
+    return platform().secrets.store.delete(CREDENTIAL_SERVICE, this.accountName(ENTRIES[name]));
+  }
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

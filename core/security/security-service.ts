@@ -1,0 +1,479 @@
+/**
+ * The one door to the vault: signs the user in with the master password or the device's own unlock,
+ * signs out always by the same clean-up, and adopts a password that was changed on another computer.
+ */
+import { timingSafeEqual } from "node:crypto";
+import type { BiometricAuthResult, BiometricType } from "../../common/records/security";
+import { ConfigService } from "../app/config";
+import { auditLog, logger } from "../app/log";
+import { platform } from "../platform/platform";
+import { DatabaseService } from "../store/database";
+import { EncryptionService } from "../store/encryption";
+import { isSchemaMigrationError } from "../store/schema/migrations";
+import { AppModeService } from "../sync/app-mode";
+import { BackgroundTaskManager } from "../sync/background-task-manager";
+import { HardwareKeyService, USER_CANCELLED } from "./hardware-key";
+import {
+  KeyRingRewriteError,
+  keyRingSettled,
+  mendKeyRing,
+  rewriteKeyRing,
+  type WrappedKeySet,
+} from "./key-ring-rewrite";
+import { KeyRingSetupService } from "./key-ring-setup";
+import { OSKeystoreService } from "./key-ring-store";
+import { SecureWipeService } from "./secure-memory";
+import { type SessionBackupKeys, SessionManager } from "./session";
+
+/** How long a sign-out may take over the last backup, and over the edit lock after it. */
+const LAST_BACKUP_LIMIT_MS = 30_000;
+const LOCK_RELEASE_LIMIT_MS = 10_000;
+
+type WrappedKeys = Pick<WrappedKeySet, "dek" | "oek" | "bek">;
+
+export interface CloudPassword {
+  password: string;
+  cloudSalt: string;
+  cloudEbkBase64: string;
+}
+
+export type AdoptPasswordReason = "notLoggedIn" | "wrongPassword" | "corruption" | "failed";
+export type AdoptPasswordResult =
+  { ok: true } | { ok: false; reason: AdoptPasswordReason; message: string };
+
+const ADOPT_MESSAGES: Record<AdoptPasswordReason, string> = {
+  notLoggedIn: "Sign in again, then enter your new password.",
+  wrongPassword: "That password doesn't match. Try again.",
+  corruption: "Something's wrong with the password update on this device. Please contact support.",
+  failed: "Couldn't update the password on this device. Try again.",
+};
+
+export class SecurityService {
+  private static instance: SecurityService | null = null;
+
+  private readonly encryption = EncryptionService.getInstance();
+  private readonly keystore = OSKeystoreService.getInstance();
+  private readonly session = SessionManager.getInstance();
+  private readonly wiping = SecureWipeService.getInstance();
+  private signOutUnderWay: Promise<void> | null = null;
+
+  static getInstance(): SecurityService {
+    SecurityService.instance ??= new SecurityService();
+    return SecurityService.instance;
+  }
+
+  // --- signing in --------------------------------------------------------------------------------
+
+  /** Of a failure the caller learns no more than that it didn't work. */
+  async authenticate(password: string): Promise<boolean> {
+    try {
+      await this.endEarlierSession();
+      const { passwordKey, keys } = await this.openKeyRing(password);
+      await this.completeLoginWithPDK(passwordKey, keys);
+      auditLog("LOGIN", { success: true, method: "password" });
+      return true;
+    } catch (error) {
+      this.handleAuthenticationError(error);
+      const reason = "authentication_failed";
+      auditLog("LOGIN", { success: false, method: "password", reason });
+      // The one failure that no other password would change.
+      if (isSchemaMigrationError(error)) throw error;
+      return false;
+    } finally {
+      this.wiping.wipePassword(password);
+    }
+  }
+
+  async authenticateWithBiometrics(reason = "sign in"): Promise<BiometricAuthResult> {
+    const method = "biometric";
+    if (!(await HardwareKeyService.getInstance().isAvailable())) {
+      logger.debug("Biometric authentication not available");
+      auditLog("LOGIN", { success: false, method, reason: "not_available" });
+      return { success: false, error: "Biometric authentication not available" };
+    }
+    await this.endEarlierSession();
+    const { data: passwordKey, error } = await this.keystore.getPDKForLogin(reason);
+    if (!passwordKey && error === USER_CANCELLED) {
+      logger.debug("Biometric authentication cancelled by user");
+      auditLog("LOGIN", { success: false, method, reason: "user_cancelled" });
+      return { success: false, cancelled: true };
+    }
+    if (!passwordKey) {
+      logger.error("Biometric authentication failed:", error);
+      auditLog("LOGIN", { success: false, method, reason: "authentication_failed" });
+      return { success: false, error };
+    }
+    try {
+      const mended = await mendKeyRing({
+        source: "device",
+        forSalt: async () => Buffer.from(passwordKey),
+      });
+      this.wiping.wipe(mended?.passwordKey);
+      await this.completeLoginWithPDK(passwordKey, mended?.keys);
+      const biometricType = (await this.getBiometricType()) ?? "unknown";
+      auditLog("LOGIN", { success: true, method, biometricType });
+      return { success: true };
+    } catch (failure) {
+      this.handleAuthenticationError(failure);
+      return { success: false, error: messageOf(failure) || "Authentication failed" };
+    } finally {
+      this.wiping.wipe(passwordKey);
+    }
+  }
+
+  /** The second half of both roads. Wipes the password key in every outcome. */
+  async completeLoginWithPDK(pdk: Buffer, known?: WrappedKeys): Promise<void> {
+    const owned: Buffer[] = [pdk];
+    const unwrap = (wrapped: Buffer) => {
+      owned.push(wrapped);
+      const key = this.encryption.decryptEscrowKey(wrapped, pdk);
+      owned.push(key);
+      return key;
+    };
+    try {
+      const wrapped = known ? fromTexts(known) : await this.readKeyRing();
+      const dek = unwrap(wrapped.dek);
+      const oek = unwrap(wrapped.oek);
+      const bek = unwrap(wrapped.bek);
+      await this.openDatabaseAndCreateSession(dek, oek, bek, wrapped.bek);
+      logger.debug("🔐 Authentication successful");
+      logger.debug("SecurityService: DEK, OEK, BEK, EBK stored in session");
+    } catch (error) {
+      const isWrongKey = /DECRYPTION_FAILED|unable to authenticate|Unsupported state/;
+      if (isWrongKey.test(messageOf(error))) throw new Error("Invalid password. Please try again.");
+      throw error;
+    } finally {
+      this.wiping.wipeMultiple(...owned);
+    }
+  }
+
+  async isBiometricAvailable(): Promise<boolean> {
+    try {
+      return await HardwareKeyService.getInstance().isAvailable();
+    } catch (error) {
+      logger.error("Error checking biometric availability:", error);
+      return false;
+    }
+  }
+
+  async getBiometricType(): Promise<BiometricType> {
+    try {
+      return await HardwareKeyService.getInstance().getBiometricType();
+    } catch (error) {
+      logger.error("Error checking biometric type:", error);
+      return null;
+    }
+  }
+
+  /** A session that timed out still holds the vault open, and one being signed out does for a while. */
+  private async endEarlierSession(): Promise<void> {
+    await this.signOutUnderWay;
+    const { session } = this;
+    if (session.getCurrentSessionToken() && session.checkSessionTimeout()) {
+      await this.performCleanup({ releaseLock: false });
+    }
+  }
+
+  private async openKeyRing(
+    password: string,
+  ): Promise<{ passwordKey: Buffer; keys?: WrappedKeys }> {
+    const forSalt = (salt: string) => this.encryption.derivePasswordKey(password, salt);
+    const mended = await mendKeyRing({ source: "password", forSalt });
+    if (mended) return mended;
+    const salt = ConfigService.getInstance().getSalt();
+    if (!salt) throw new Error("Database salt not found in configuration");
+    return { passwordKey: await forSalt(salt) };
+  }
+
+  private async readKeyRing(): Promise<Record<keyof WrappedKeys, Buffer>> {
+    const dek = await this.keystore.getEncryptedDEK();
+    const oek = await this.keystore.getEncryptedOAuthKey();
+    const bek = await this.keystore.getEncryptedBEK();
+    if (!dek || !oek || !bek) {
+      throw new Error("Failed to retrieve keys. Please contact support.");
+    }
+    return { dek, oek, bek };
+  }
+
+  /** The schema is brought up to date later, once it is known that this computer may change it. */
+  private async openDatabaseAndCreateSession(
+    dek: Buffer,
+    oek: Buffer,
+    bek: Buffer,
+    ebk: Buffer,
+  ): Promise<void> {
+    await DatabaseService.getInstance().openDatabase(dek, undefined, { deferSchema: true });
+    try {
+      this.session.createSession();
+      this.session.setDatabaseKey(dek);
+      this.session.setOAuthKey(oek);
+      this.session.setBackupKeys(bek, ebk);
+    } catch (error) {
+      this.clearSession("Session cleared: it could not hold the keys");
+      throw error;
+    }
+  }
+
+  private handleAuthenticationError(error: unknown): void {
+    logger.error("Authentication error:", error);
+    const message = messageOf(error);
+    if (/Invalid password|corrupted database/.test(message)) {
+      logger.error("Authentication failed: Invalid password");
+    } else if (message.includes("Database file not found")) {
+      logger.error("Authentication failed: Database not found - please complete onboarding");
+    } else if (/salt not found/i.test(message)) {
+      logger.error("Authentication failed: Database configuration incomplete");
+    }
+  }
+
+  // --- signing out -------------------------------------------------------------------------------
+
+  async logout(): Promise<void> {
+    auditLog("LOGOUT", { reason: "user_initiated" });
+    await this.performCleanup({ releaseLock: true });
+  }
+
+  /**
+   * Ends the session and closes the vault. With `releaseLock` it first lets the last backup finish
+   * and gives the edit lock back; without, nothing waits, so it also serves a process about to die.
+   */
+  performCleanup({ releaseLock }: { releaseLock?: boolean } = {}): Promise<void> {
+    if (releaseLock !== true) return this.cleanUpAtOnce();
+    // Shared: a second one would close the vault while the first still gives the lock back by it.
+    this.signOutUnderWay ??= this.cleanUpAndReleaseLock().finally(() => {
+      this.signOutUnderWay = null;
+    });
+    return this.signOutUnderWay;
+  }
+
+  /** Ends the session without any of the steps around it. */
+  clearSession(reason?: string): void {
+    try {
+      this.session.clearSession(reason);
+    } finally {
+      this.closeDatabaseIfOpen();
+    }
+  }
+
+  /** No step here may wait. */
+  private async cleanUpAtOnce(): Promise<void> {
+    this.stopBackgroundWork();
+    try {
+      this.session.clearSession();
+      this.resetAppMode("SecurityService: Failed to reset gate caches during cleanup");
+    } finally {
+      this.closeDatabaseIfOpen();
+    }
+    logCleanup({ releaseLock: false, attemptedDriveRelease: false });
+  }
+
+  private async cleanUpAndReleaseLock(): Promise<void> {
+    let attemptedDriveRelease = false;
+    try {
+      this.stopBackgroundWork();
+      const tasks = BackgroundTaskManager.getInstance();
+      await withLimit(
+        Promise.all([keyRingSettled(), tasks.finishBeforeSignOut()]),
+        LAST_BACKUP_LIMIT_MS,
+        "last backup",
+      );
+      // Read before the reset forgets it. The release decides in the same moment as the reset.
+      attemptedDriveRelease =
+        AppModeService.getInstance().getSnapshot().gates.syncLock?.ok === true;
+      this.resetAppMode("SecurityService: Failed to reset gate caches before lock release");
+      if (attemptedDriveRelease) {
+        await withLimit(tasks.releaseLockAtSignOut(), LOCK_RELEASE_LIMIT_MS, "sync lock release");
+      } else {
+        logger.debug(
+          "SecurityService: Skipping sync lock Drive release — this device did not hold the lock",
+        );
+      }
+    } finally {
+      this.clearSession();
+    }
+    logCleanup({ releaseLock: true, attemptedDriveRelease });
+  }
+
+  private stopBackgroundWork(): void {
+    try {
+      BackgroundTaskManager.getInstance().onUserLogout();
+    } catch (error) {
+      logger.error("SecurityService: Failed to stop background tasks during cleanup", error);
+    }
+  }
+
+  private resetAppMode(failure: string): void {
+    try {
+      AppModeService.getInstance().reset();
+    } catch (error) {
+      logger.error(failure, error);
+    }
+  }
+
+  private closeDatabaseIfOpen(): void {
+    try {
+      const database = DatabaseService.getInstance();
+      if (database.isOpen()) database.close();
+    } catch (error) {
+      logger.error("SecurityService: Failed to close database during cleanup", error);
+    }
+  }
+
+  // --- the session -------------------------------------------------------------------------------
+
+  /** A session exists and has not timed out. */
+  isAuthenticated(): boolean {
+    return this.session.isSessionActive();
+  }
+
+  updateLastActivity(): void {
+    this.session.updateLastActivity();
+  }
+
+  checkSessionTimeout(): boolean {
+    return this.session.checkSessionTimeout();
+  }
+
+  getSessionTimeout(): number {
+    return this.session.getSessionTimeout();
+  }
+
+  setSessionTimeout(seconds: number): void {
+    this.session.setSessionTimeout(seconds);
+  }
+
+  /** A fresh copy, which the caller wipes; readable until the session is cleared. */
+  getCurrentDatabaseKey(): Buffer | null {
+    return this.session.getDatabaseKey();
+  }
+
+  /** Fresh copies, which the caller wipes; readable until the session is cleared. */
+  getBackupKeys(): SessionBackupKeys {
+    return this.session.getBackupKeys();
+  }
+
+  // --- the master password -----------------------------------------------------------------------
+
+  /** Makes the keys and the database of a new vault, and signs in to it. */
+  completeOnboarding(password: string): Promise<boolean> {
+    return KeyRingSetupService.getInstance().completeOnboarding(password);
+  }
+
+  /** Takes over a master password that was changed on another computer. */
+  async updatePasswordFromCloud(change: CloudPassword): Promise<AdoptPasswordResult> {
+    const reason = await this.adoptPassword(change);
+    const method = "update_from_cloud";
+    if (reason === null) {
+      auditLog("PASSWORD_RESET", { method, success: true });
+      return { ok: true };
+    }
+    auditLog("PASSWORD_RESET", { method, success: false, reason });
+    return { ok: false, reason, message: ADOPT_MESSAGES[reason] };
+  }
+
+  /** Answers why it didn't work, or null when it did. */
+  private async adoptPassword(change: CloudPassword): Promise<AdoptPasswordReason | null> {
+    const dek = this.session.getDatabaseKey();
+    const oek = this.session.getOAuthKey();
+    const { bek, ebk: oldEbk } = this.session.getBackupKeys();
+    const owned = [dek, oek, bek, oldEbk];
+    try {
+      if (!dek || !oek || !bek) return "notLoggedIn";
+      const salt = change.cloudSalt.trim();
+      const ebk = decodeBase64(change.cloudEbkBase64.trim());
+      if (!salt || !ebk || !change.password) return "failed";
+
+      const pdk = await this.encryption.derivePasswordKey(change.password, salt);
+      owned.push(pdk);
+      const cloudBek = this.unwrapOrNull(ebk, pdk);
+      if (!cloudBek) {
+        logger.info(
+          "SecurityService: updatePasswordFromCloud cloud EBK unwrap failed — wrongPassword",
+        );
+        return "wrongPassword";
+      }
+      owned.push(cloudBek);
+      if (cloudBek.length !== bek.length || !timingSafeEqual(cloudBek, bek)) {
+        logger.error("SecurityService: updatePasswordFromCloud BEK mismatch after unwrap");
+        return "corruption";
+      }
+      logger.info("SecurityService: updatePasswordFromCloud cloud EBK unwrap + BEK match ok");
+
+      const wrap = (key: Buffer) => this.encryption.createEscrowKey(key, pdk).toString("base64");
+      await rewriteKeyRing(
+        { dek: wrap(dek), oek: wrap(oek), bek: ebk.toString("base64"), salt },
+        pdk,
+      );
+      this.refreshSessionEbk(bek, ebk);
+      logger.info("SecurityService: updatePasswordFromCloud succeeded");
+      return null;
+    } catch (error) {
+      logger.error("SecurityService: updatePasswordFromCloud failed", error);
+      if (error instanceof KeyRingRewriteError && !error.isUndone) {
+        logger.error("SecurityService: updatePasswordFromCloud rollback failed");
+      }
+      return "failed";
+    } finally {
+      this.wiping.wipeMultiple(...owned);
+    }
+  }
+
+  private unwrapOrNull(wrapped: Buffer, key: Buffer): Buffer | null {
+    try {
+      return this.encryption.decryptEscrowKey(wrapped, key);
+    } catch {
+      return null;
+    }
+  }
+
+  /** So that the next metadata bundle carries the key as the new password wraps it. */
+  private refreshSessionEbk(bek: Buffer, ebk: Buffer): void {
+    try {
+      this.session.setBackupKeys(bek, ebk);
+    } catch (error) {
+      logger.error(
+        "SecurityService: updatePasswordFromCloud session EBK refresh failed (durable update ok)",
+        error,
+      );
+    }
+  }
+}
+
+function logCleanup(details: { releaseLock: boolean; attemptedDriveRelease: boolean }): void {
+  logger.debug(
+    "Cleanup completed: background tasks stopped, sync lock handled, sensitive memory cleared, database closed",
+    details,
+  );
+}
+
+/** Goes on after the limit; what was waited for may still finish behind it. Never rejects. */
+async function withLimit(work: Promise<unknown>, limitMs: number, name: string): Promise<void> {
+  let stop = () => {};
+  const limit = new Promise<void>((resolve) => {
+    stop = platform().clock.after(limitMs, () => {
+      logger.warn(`SecurityService: ${name} timed out after ${limitMs}ms — continuing cleanup`);
+      resolve();
+    });
+  });
+  const done = work.then(
+    () => {},
+    (error) => logger.error(`SecurityService: ${name} failed during cleanup`, error),
+  );
+  await Promise.race([done, limit]);
+  stop();
+}
+
+function fromTexts({ dek, oek, bek }: WrappedKeys): Record<keyof WrappedKeys, Buffer> {
+  const bytes = (text: string) => Buffer.from(text, "base64");
+  return { dek: bytes(dek), oek: bytes(oek), bek: bytes(bek) };
+}
+
+/** Null for anything but standard base64. */
+function decodeBase64(text: string): Buffer | null {
+  const bytes = Buffer.from(text, "base64");
+  return bytes.length > 0 && bytes.toString("base64") === text ? bytes : null;
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error ?? "");
+}

@@ -1,0 +1,25 @@
+/** Tells the device-unlock double of one data folder what shall go wrong, until told otherwise. */
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+
+export type DeviceUnlockAction =
+  "setup" | "decrypt" | "update" | "biometric-type" | "check-enrollment";
+
+export type DeviceUnlockTrouble =
+  | { kind: "dismissed" | "silence" | "exit code 1" | "two answers" }
+  /** A refusal with this error text. */
+  | { kind: "error"; text: string }
+  /** A success with this result in place of the right one. */
+  | { kind: "data"; text: string };
+
+export const DEVICE_UNLOCK_PROGRAM = resolve(import.meta.dirname, "program.mjs");
+
+/** Replaces what was said before; an empty record makes everything work again. */
+export function troubleDeviceUnlock(
+  dataFolder: string,
+  troubles: Partial<Record<DeviceUnlockAction, DeviceUnlockTrouble>>,
+): void {
+  const folder = join(dataFolder, "device-unlock");
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, "controls.json"), JSON.stringify(troubles));
+}
