@@ -93,6 +93,12 @@ export interface SaveOutcome {
   changes?: FieldChange[];
 }
 
+/** The answer of every save that an import makes: the row, and what was done to it. */
+export interface ImportSaveResult {
+  id: number;
+  result: SaveOutcome;
+}
+
 interface SchemeEntry {
   name: string;
   isin: string;

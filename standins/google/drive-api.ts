@@ -247,7 +247,9 @@ function stepOf({ account, target, name }: Upload) {
   return { operation: target ? "update" : "create", email: account.email, name } as const;
 }
 
+/** Takes effect once, also when the application asked again while the first request was held. */
 function finish(upload: Upload): void {
+  if (upload.finished) return;
   const { account, target, name, received } = upload;
   refuseWhenFull(account.space, target, received.length);
   upload.finished = target

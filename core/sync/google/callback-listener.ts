@@ -1,0 +1,109 @@
+/** Waits on this computer for the browser to come back from a sign-in, and tells it where to go next. */
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { OAuthErrorCode } from "../../../common/sign-in";
+import { logger } from "../../app/log";
+import { platform } from "../../platform/platform";
+
+export const OAUTH_TIMEOUT_MS = 120_000;
+const OAUTH_CALLBACK_PATH = "/callback";
+const DEEP_LINK = "zelvanti://oauth-complete";
+
+/** A sign-in that ended early; the code decides what the user reads. */
+export class SignInFailure extends Error {
+  constructor(readonly code: OAuthErrorCode) {
+    super(code);
+  }
+}
+
+export interface CallbackListener {
+  readonly redirectUri: string;
+  /** The authorization code, or a `SignInFailure`. */
+  readonly code: Promise<string>;
+  /** Ends the waiting; false when it had ended already. */
+  fail(code: OAuthErrorCode): boolean;
+}
+
+/** Heard on the loopback address only, for one sign-in, and no longer than the time limit. */
+export async function listenForCallback(state: string): Promise<CallbackListener> {
+  let settle: (outcome: string | SignInFailure) => boolean = () => false;
+  const server = createServer((request, response) => {
+    try {
+      answer(request, response, state, settle);
+    } catch {
+      settle(new SignInFailure("NETWORK_ERROR"));
+    }
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(0, "127.0.0.1", resolve);
+  });
+  const { port } = server.address() as AddressInfo;
+
+  const code = new Promise<string>((resolve, reject) => {
+    const stopTimer = platform().clock.after(OAUTH_TIMEOUT_MS, () => {
+      settle(new SignInFailure("TIMEOUT"));
+    });
+    let isSettled = false;
+    settle = (outcome) => {
+      if (isSettled) return false;
+      isSettled = true;
+      stopTimer();
+      // The answer page still goes out; connections without a request end now.
+      server.close((error) => error && logger.warn("Sign-in listener did not close:", error));
+      server.closeIdleConnections();
+      if (typeof outcome === "string") resolve(outcome);
+      else reject(outcome);
+      return true;
+    };
+  });
+  server.on("error", () => settle(new SignInFailure("NETWORK_ERROR")));
+  return {
+    redirectUri: `http://127.0.0.1:${port}${OAUTH_CALLBACK_PATH}`,
+    code,
+    fail: (reason) => settle(new SignInFailure(reason)),
+  };
+}
+
+function answer(
+  request: IncomingMessage,
+  response: ServerResponse,
+  expectedState: string,
+  settle: (outcome: string | SignInFailure) => void,
+): void {
+  if (!request.url?.startsWith(OAUTH_CALLBACK_PATH)) {
+    response.writeHead(404, { "Content-Type": "text/plain", Connection: "close" });
+    response.end("Not Found");
+    return;
+  }
+  const { searchParams } = new URL(request.url, "http://127.0.0.1");
+  const code = searchParams.get("code");
+  const end = (message: string, outcome: string | SignInFailure) => {
+    response.writeHead(200, { "Content-Type": "text/html", Connection: "close" });
+    response.end(getOAuthResponseHtml(message));
+    settle(outcome);
+  };
+  if (searchParams.has("error"))
+    end("Authentication failed.", new SignInFailure("TOKEN_EXCHANGE_FAILED"));
+  else if (searchParams.get("state") !== expectedState)
+    end("Invalid authentication state.", new SignInFailure("STATE_MISMATCH"));
+  else if (code) end("Authentication successful.", code);
+  else end("Authentication canceled.", new SignInFailure("CANCELED"));
+}
+
+function getOAuthResponseHtml(message: string): string {
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<title>Zelvanti</title>
+<meta http-equiv="refresh" content="0;url=${DEEP_LINK}">
+<script>setTimeout(() => { window.location.href = "${DEEP_LINK}"; }, 50);</script>
+<style>body { font: 16px/1.5 system-ui, sans-serif; text-align: center; margin-top: 20vh; }</style>
+</head>
+<body>
+<h2>${message}</h2>
+<p>If you are not redirected automatically, <a href="${DEEP_LINK}">open Zelvanti</a>.</p>
+</body>
+</html>`;
+}

@@ -1,0 +1,148 @@
+/** The few calls of Google Drive that the backups need, all in the account's application-data space. */
+import type { GoogleAccountClient } from "./google-auth";
+import {
+  askGoogle,
+  type GoogleAnswer,
+  GoogleError,
+  googleAddress,
+  refusalOf,
+} from "./google-request";
+
+/** A file as Drive describes it; only the fields that were asked for are there. */
+export interface DriveEntry {
+  id?: string;
+  name?: string;
+  size?: string;
+  mimeType?: string;
+  createdTime?: string;
+  modifiedTime?: string;
+  md5Checksum?: string;
+  trashed?: boolean;
+}
+
+export interface DriveListing {
+  files?: DriveEntry[];
+  nextPageToken?: string;
+}
+
+export interface ListQuery {
+  fields: string;
+  pageSize: number;
+  q?: string;
+  pageToken?: string;
+}
+
+export const APP_DATA_FOLDER = "appDataFolder";
+
+export class DriveClient {
+  constructor(private readonly account: GoogleAccountClient) {}
+
+  async list(query: ListQuery): Promise<DriveListing> {
+    return this.getJson("/files", { spaces: APP_DATA_FOLDER, ...query });
+  }
+
+  async describe(fileId: string, fields: string): Promise<DriveEntry> {
+    return this.getJson(`/files/${encodeURIComponent(fileId)}`, { fields });
+  }
+
+  async about(fields: string): Promise<{ storageQuota?: Record<string, string> }> {
+    return this.getJson("/about", { fields });
+  }
+
+  async download(fileId: string): Promise<Buffer> {
+    const url = `${googleAddress("drive")}/files/${encodeURIComponent(fileId)}?alt=media`;
+    return (await this.account.request({ method: "GET", url })).body;
+  }
+
+  async remove(fileId: string): Promise<void> {
+    const url = `${googleAddress("drive")}/files/${encodeURIComponent(fileId)}`;
+    await this.account.request({ method: "DELETE", url });
+  }
+
+  /** Prepares an upload; an existing file keeps its id. */
+  upload(name: string, content: Uint8Array, existingFileId: string | null): DriveUpload {
+    return new DriveUpload(this.account, name, content, existingFileId);
+  }
+
+  private async getJson<T>(path: string, query: object): Promise<T> {
+    const parameters = new URLSearchParams(
+      Object.entries(query).flatMap(([name, value]) =>
+        value === undefined ? [] : [[name, String(value)]],
+      ),
+    );
+    const url = `${googleAddress("drive")}${path}?${parameters}`;
+    const answer = await this.account.request({ method: "GET", url });
+    return JSON.parse(answer.body.toString("utf8"));
+  }
+}
+
+/**
+ * One upload. After a failure `send` can be called again: it goes on where the line broke, and finds
+ * out when only the answer was lost, so that no file is made twice.
+ */
+class DriveUpload {
+  /** Where Google takes the bytes, once the upload has been announced. */
+  private address: string | null = null;
+
+  constructor(
+    private readonly account: GoogleAccountClient,
+    private readonly name: string,
+    private readonly content: Uint8Array,
+    private readonly existingFileId: string | null,
+  ) {}
+
+  /** Answers the file's id. */
+  async send(): Promise<string> {
+    if (this.address) {
+      const soFar = await this.askHowFar(this.address);
+      if (soFar.status === 308) {
+        const arrived = Number(soFar.headers.range?.split("-")[1] ?? -1) + 1;
+        return idFrom(await this.sendFrom(this.address, arrived));
+      }
+      // Google forgets an announced upload after a while; then it starts anew.
+      if (soFar.status !== 404 && soFar.status !== 410) return idFrom(soFar);
+    }
+    this.address = await this.announce();
+    return idFrom(await this.sendFrom(this.address, 0));
+  }
+
+  private async announce(): Promise<string> {
+    const query = "uploadType=resumable&fields=id,name";
+    const described = this.existingFileId
+      ? { name: this.name }
+      : { name: this.name, parents: [APP_DATA_FOLDER] };
+    const target = this.existingFileId ? `/${encodeURIComponent(this.existingFileId)}` : "";
+    const answer = await this.account.request({
+      method: this.existingFileId ? "PATCH" : "POST",
+      url: `${googleAddress("driveUploads")}${target}?${query}`,
+      headers: {
+        "Content-Type": "application/json; charset=UTF-8",
+        "X-Upload-Content-Type": "application/octet-stream",
+        "X-Upload-Content-Length": this.content.length,
+      },
+      body: JSON.stringify(described),
+    });
+    return String(answer.headers.location);
+  }
+
+  private sendFrom(address: string, start: number): Promise<GoogleAnswer> {
+    const { length } = this.content;
+    return askGoogle({
+      method: "PUT",
+      url: address,
+      headers: start > 0 ? { "Content-Range": `bytes ${start}-${length - 1}/${length}` } : {},
+      body: this.content.subarray(start),
+    });
+  }
+
+  private askHowFar(address: string): Promise<GoogleAnswer> {
+    const headers = { "Content-Range": `bytes */${this.content.length}` };
+    return askGoogle({ method: "PUT", url: address, headers });
+  }
+}
+
+function idFrom(answer: GoogleAnswer): string {
+  if (answer.status === 308) throw new GoogleError("Google took only a part", { status: 503 });
+  if (answer.status >= 300) throw refusalOf(answer);
+  return JSON.parse(answer.body.toString("utf8")).id;
+}

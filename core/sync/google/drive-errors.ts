@@ -1,0 +1,42 @@
+/** What a failure of Google Drive means: whether to try again, and what the user reads. */
+import { GoogleError } from "./google-request";
+
+const RATE_LIMITS = ["userRateLimitExceeded", "rateLimitExceeded", "dailyLimitExceeded"];
+const PASSING_STATUSES = [429, 500, 502, 503, 504];
+
+/** Troubles that pass by themselves. Google answers 403 both for "too fast" and for "not allowed". */
+export function isRetryableError(error: unknown): boolean {
+  if (!(error instanceof GoogleError)) return false;
+  if (error.status === undefined) return error.code !== undefined;
+  if (error.status === 403) return RATE_LIMITS.includes(getErrorReason(error) ?? "");
+  return PASSING_STATUSES.includes(error.status);
+}
+
+export function getErrorReason(error: unknown): string | undefined {
+  return error instanceof GoogleError ? error.reason : undefined;
+}
+
+const SENTENCES: Record<number, string> = {
+  403: "Access denied. Please check your Google Drive permissions.",
+  404: "Drive folder not found.",
+  429: "Rate limit exceeded. Please try again later.",
+  500: "Google Drive service temporarily unavailable. Please try again.",
+  502: "Google Drive service temporarily unavailable. Please try again.",
+  503: "Google Drive service temporarily unavailable. Please try again.",
+};
+
+export function formatDriveError(error: unknown): string {
+  const reason = getErrorReason(error);
+  if (reason === "storageQuotaExceeded")
+    return "Your Google storage is full. Please free up some space and try again.";
+  const status = error instanceof GoogleError ? error.status : undefined;
+  if (status === 403 && RATE_LIMITS.includes(reason ?? "")) return SENTENCES[429] as string;
+  const message = (error instanceof Error && error.message) || "Unknown error";
+  return SENTENCES[status ?? 0] ?? `Drive operation failed: ${message}`;
+}
+
+/** The same failure with the user's sentence; it keeps the status, which callers decide by. */
+export function asDriveError(error: unknown): GoogleError {
+  const { status, code, reason } = error instanceof GoogleError ? error : ({} as GoogleError);
+  return new GoogleError(formatDriveError(error), { status, code, reason });
+}

@@ -1,0 +1,447 @@
+/**
+ * The household's files in a Google account: a small store over Drive's hidden application-data
+ * space. It tries again when a trouble passes, and says in the user's words what went wrong.
+ */
+import { readFile } from "node:fs/promises";
+import { basename } from "node:path";
+import type { DriveFile, StorageQuota } from "../../../common/records/backup";
+import { AnalyticsService } from "../../app/analytics";
+import { logger } from "../../app/log";
+import { platform } from "../../platform/platform";
+import { OSKeystoreService } from "../../security/key-ring-store";
+import { SecureWipeService } from "../../security/secure-memory";
+import { APP_DATA_FOLDER, type DriveClient, type DriveEntry } from "./drive-client";
+import { asDriveError, getErrorReason, isRetryableError } from "./drive-errors";
+import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
+import { GoogleError } from "./google-request";
+
+/** `modifiedTime` is empty when Drive gives none. */
+export interface DriveFileReference {
+  fileId: string;
+  modifiedTime: string;
+}
+
+/** `exists` is false with an `error` when Drive couldn't say; without one the file is gone. */
+export interface DriveFileProbe {
+  exists: boolean;
+  modifiedTime?: string;
+  error?: string;
+  status?: number;
+}
+
+/** `error` is the user's sentence; `status` is there when Google answered. */
+export interface DriveFailure {
+  success: false;
+  error: string;
+  status?: number;
+}
+export type UploadResult = { success: true; fileId: string } | DriveFailure;
+export type DownloadResult = { success: true; data: Buffer } | DriveFailure;
+export type DeleteResult = { success: true } | DriveFailure;
+
+export interface WriteOptions {
+  /**
+   * Runs before every try, the first included. When it fails, nothing more is sent and the write
+   * fails with its message: a computer that lost the edit lock meanwhile must not go on.
+   */
+  beforeEachTry?: () => void | Promise<void>;
+}
+
+/** Everything in one account's space, trashed files included. */
+export interface AppDataFolderMetadata {
+  email: string;
+  provider: "gmail";
+  storageQuota: StorageQuota | null;
+  files: DriveFile[];
+  folderPath: string;
+  totalFiles: number;
+  totalSize: number;
+}
+
+const PAGE_SIZE = 1000;
+
+export class GmailDriveService {
+  private static instance: GmailDriveService | null = null;
+
+  private readonly auth = GmailAuthService.getInstance();
+  private readonly tokenStore = OSKeystoreService.getInstance();
+  private readonly wiping = SecureWipeService.getInstance();
+
+  static getInstance(): GmailDriveService {
+    GmailDriveService.instance ??= new GmailDriveService();
+    return GmailDriveService.instance;
+  }
+
+  private constructor() {
+    this.auth.initialize();
+  }
+
+  // --- connections: each caller makes one for its work and calls `cleanup` at the end ------------
+
+  /** Fails when the account's tokens are missing or its space can't be reached. */
+  async createOAuthClientForEmail(email: string): Promise<DriveClientBundle> {
+    return (await this.createOAuthClient(email)).authClients;
+  }
+
+  async createOAuthClient(
+    email: string,
+  ): Promise<{ tokens: OAuthTokenSet; authClients: DriveClientBundle }> {
+    const tokens = await this.storedTokens(email);
+    const authClients = this.auth.createOAuth2ClientForEmail(email, tokens);
+    try {
+      await this.createOrFindAppFolder(authClients.driveClient, email);
+      await this.keepRefreshedTokens(email, tokens, authClients);
+    } catch (error) {
+      authClients.cleanup();
+      throw error;
+    }
+    return { tokens, authClients };
+  }
+
+  /** For tokens that the caller holds itself; nothing is stored or checked. */
+  createOAuthClientFromTokens(email: string, tokens: OAuthTokenSet): DriveClientBundle {
+    return this.auth.createOAuth2ClientForEmail(email, tokens);
+  }
+
+  /** A copy of the connection's tokens, as they are after any renewal. */
+  getClientCredentials(connection: DriveClientBundle): OAuthTokenSet | null {
+    const credentials = this.auth.getRefreshedCredentialsFromClient(connection.oAuth2Client);
+    return credentials && { ...credentials };
+  }
+
+  // --- files, for callers that want an answer and no exception -----------------------------------
+
+  /** Writes a local file or bytes; an existing file keeps its id unless it is gone from Drive. */
+  async uploadBackup(
+    email: string,
+    source: string | Uint8Array,
+    existingFileId: string | null | undefined,
+    cloudFileName: string | null | undefined,
+    connection: DriveClientBundle,
+    options: WriteOptions = {},
+  ): Promise<UploadResult> {
+    let content: Buffer | null = null;
+    try {
+      const isPath = typeof source === "string";
+      const name = cloudFileName || (isPath ? basename(source) : null);
+      if (!name) return failure("cloudFileName is required when uploading from buffer");
+      // A copy, because the caller may wipe its bytes while a slow upload still runs.
+      content = isPath ? await readFile(source) : Buffer.from(source);
+      const { driveClient } = connection;
+      const fileId = await this.uploadFileToAppData(
+        driveClient,
+        name,
+        content,
+        existingFileId || null,
+        options,
+      );
+      return { success: true, fileId };
+    } catch (error) {
+      logger.error(`GmailDriveService: Upload failed for ${email}:`, error);
+      return failureOf(error);
+    } finally {
+      this.wiping.wipe(content);
+    }
+  }
+
+  async downloadBackup(
+    email: string,
+    fileId: string,
+    { driveClient }: DriveClientBundle,
+  ): Promise<DownloadResult> {
+    try {
+      return { success: true, data: await this.downloadFileFromAppData(driveClient, fileId) };
+    } catch (error) {
+      logger.error(`GmailDriveService: Download failed for ${email}:`, error);
+      return failureOf(error);
+    }
+  }
+
+  /** A file that is gone already counts as deleted. */
+  async deleteBackup(
+    email: string,
+    fileId: string,
+    { driveClient }: DriveClientBundle,
+    options: WriteOptions = {},
+  ): Promise<DeleteResult> {
+    try {
+      await this.deleteFileFromAppData(driveClient, fileId, options);
+      return { success: true };
+    } catch (error) {
+      logger.error(`GmailDriveService: Delete failed for ${email}:`, error);
+      return failureOf(error);
+    }
+  }
+
+  getFileInfo(
+    _email: string,
+    fileId: string,
+    { driveClient }: DriveClientBundle,
+  ): Promise<DriveFileProbe> {
+    return this.getAppDataFileInfo(driveClient, fileId);
+  }
+
+  /** Of several files with the name, every computer settles on the one created first. */
+  findFileByName(
+    _email: string,
+    name: string,
+    { driveClient }: DriveClientBundle,
+  ): Promise<DriveFileReference | null> {
+    return this.findFileInAppData(driveClient, name);
+  }
+
+  listFilesByName(
+    _email: string,
+    name: string,
+    { driveClient }: DriveClientBundle,
+  ): Promise<DriveFileReference[]> {
+    return this.listAllFilesByNameInAppData(driveClient, name);
+  }
+
+  async getMetadata(email: string): Promise<AppDataFolderMetadata> {
+    const tokens = await this.storedTokens(email);
+    const connection = this.auth.createOAuth2ClientForEmail(email, tokens);
+    try {
+      const metadata = await this.getAppDataFolderMetadata(connection.driveClient, email);
+      await this.keepRefreshedTokens(email, tokens, connection);
+      return metadata;
+    } catch (error) {
+      logger.error(`GmailDriveService: Failed to list the files of ${email}:`, error);
+      throw error;
+    } finally {
+      connection.cleanup();
+      this.wiping.wipeOAuthTokens(tokens);
+    }
+  }
+
+  // --- files, by Drive client; failures are thrown with the user's sentence ----------------------
+
+  /** Drive makes the space by itself; one listing shows whether it can be reached. */
+  async createOrFindAppFolder(drive: DriveClient, email: string) {
+    try {
+      await drive.list({ pageSize: 1, fields: "files(id,name)" });
+      return { folderId: APP_DATA_FOLDER, name: "Zelvanti application data", created: true };
+    } catch (error) {
+      throw this.failed(`reach the space of ${email}`, error);
+    }
+  }
+
+  async uploadFileToAppData(
+    drive: DriveClient,
+    name: string,
+    content: Uint8Array,
+    existingFileId: string | null,
+    options: WriteOptions = {},
+  ): Promise<string> {
+    const write = (fileId: string | null) => {
+      const upload = drive.upload(name, content, fileId);
+      return this.withRetry(() => upload.send(), options);
+    };
+    try {
+      if (!existingFileId) return await write(null);
+      return await write(existingFileId).catch((error) => {
+        if (statusOf(error) !== 404) throw error;
+        logger.warn(`GmailDriveService: ${name} is gone from Drive, creating it anew`);
+        return write(null);
+      });
+    } catch (error) {
+      throw this.failed(`upload ${name}`, error);
+    }
+  }
+
+  async deleteFileFromAppData(
+    drive: DriveClient,
+    fileId: string,
+    options: WriteOptions = {},
+  ): Promise<void> {
+    try {
+      await this.withRetry(() => drive.remove(fileId), options);
+    } catch (error) {
+      if (statusOf(error) !== 404) throw this.failed(`delete ${fileId}`, error);
+      logger.info(`GmailDriveService: ${fileId} was already deleted`);
+    }
+  }
+
+  async downloadFileFromAppData(drive: DriveClient, fileId: string): Promise<Buffer> {
+    try {
+      return await this.withRetry(() => drive.download(fileId));
+    } catch (error) {
+      throw this.failed(`download ${fileId}`, error);
+    }
+  }
+
+  async getAppDataFileInfo(drive: DriveClient, fileId: string): Promise<DriveFileProbe> {
+    try {
+      const { trashed, modifiedTime } = await this.withRetry(() =>
+        drive.describe(fileId, "id,trashed,modifiedTime"),
+      );
+      if (trashed) return { exists: false };
+      return { exists: true, ...(modifiedTime && { modifiedTime }) };
+    } catch (error) {
+      if (statusOf(error) === 404) return { exists: false };
+      const { message, status } = this.failed(`look for ${fileId}`, error);
+      return { exists: false, error: message, ...(status !== undefined && { status }) };
+    }
+  }
+
+  async findFileInAppData(drive: DriveClient, name: string): Promise<DriveFileReference | null> {
+    const found = await this.filesNamed(drive, name);
+    if (found.length > 1) {
+      const ids = found.map(({ id }) => id).join(", ");
+      logger.warn(`GmailDriveService: ${found.length} files are named ${name}: ${ids}`);
+      AnalyticsService.getInstance().track("cloud_duplicate_file_found", {
+        file_name: name,
+        duplicate_count: found.length,
+      });
+    }
+    const [first] = found.sort((a, b) => createdAt(a) - createdAt(b));
+    return first ? referenceTo(first) : null;
+  }
+
+  async listAllFilesByNameInAppData(
+    drive: DriveClient,
+    name: string,
+  ): Promise<DriveFileReference[]> {
+    return (await this.filesNamed(drive, name)).map(referenceTo);
+  }
+
+  async getAppDataFolderMetadata(
+    drive: DriveClient,
+    email: string,
+  ): Promise<AppDataFolderMetadata> {
+    const fields =
+      "files(id,name,size,mimeType,createdTime,modifiedTime,md5Checksum,trashed),nextPageToken";
+    try {
+      const files = (await allPages(drive, { fields })).map(describeDriveFile);
+      return {
+        email,
+        provider: "gmail",
+        storageQuota: await this.storageQuota(drive),
+        files,
+        folderPath: APP_DATA_FOLDER,
+        totalFiles: files.length,
+        totalSize: files.reduce((sum, { size }) => sum + Number.parseInt(size ?? "0", 10), 0),
+      };
+    } catch (error) {
+      throw this.failed(`list the files of ${email}`, error);
+    }
+  }
+
+  // --- inside ------------------------------------------------------------------------------------
+
+  /** Runs a call again while its trouble may pass, after growing waits that differ by chance. */
+  async withRetry<Answer>(
+    call: () => Promise<Answer>,
+    { beforeEachTry }: WriteOptions = {},
+    { attempts = 5, baseMs = 1000, mostMs = 32_000 } = {},
+  ): Promise<Answer> {
+    for (let attempt = 1; ; attempt++) {
+      await beforeEachTry?.();
+      try {
+        return await call();
+      } catch (error) {
+        if (attempt === attempts || !isRetryableError(error)) throw error;
+        const wait = Math.random() * Math.min(baseMs * 2 ** (attempt - 1), mostMs);
+        logger.warn(
+          `GmailDriveService: Retry attempt ${attempt}/${attempts} after ${Math.round(wait)}ms`,
+          { error: String(error), reason: getErrorReason(error) },
+        );
+        await platform().clock.sleep(wait);
+      }
+    }
+  }
+
+  private async filesNamed(drive: DriveClient, name: string): Promise<DriveEntry[]> {
+    const escaped = name.replace(/\\/g, "\\\\").replace(/'/g, "\\'");
+    const query = {
+      q: `name = '${escaped}' and trashed = false`,
+      fields: "nextPageToken, files(id,name,createdTime,modifiedTime)",
+    };
+    try {
+      const entries = await allPages(drive, query, (call) => this.withRetry(call));
+      return entries.filter(({ id }) => id);
+    } catch (error) {
+      throw this.failed(`look for ${name}`, error);
+    }
+  }
+
+  /** The permission for the files may not include this figure; then there is none. */
+  private async storageQuota(drive: DriveClient): Promise<StorageQuota | null> {
+    try {
+      const { storageQuota } = await drive.about("storageQuota");
+      if (!storageQuota) return null;
+      const { limit, usage, usageInDrive, usageInDriveTrash } = storageQuota;
+      return {
+        limit: limit ?? null,
+        usage: usage ?? null,
+        usageInDrive: usageInDrive ?? null,
+        usageInDriveTrash: usageInDriveTrash ?? null,
+      };
+    } catch (error) {
+      logger.debug("GmailDriveService: No storage figures:", error);
+      return null;
+    }
+  }
+
+  private async storedTokens(email: string): Promise<OAuthTokenSet> {
+    const tokens = await this.tokenStore.getEncryptedOAuthData(email);
+    if (!tokens) throw new Error(`OAuth tokens not found in OS keystore for ${email}`);
+    return tokens;
+  }
+
+  private async keepRefreshedTokens(
+    email: string,
+    stored: OAuthTokenSet,
+    connection: DriveClientBundle,
+  ): Promise<void> {
+    const current = this.getClientCredentials(connection);
+    if (!current || current.access_token === stored.access_token) return;
+    await this.tokenStore.storeEncryptedOAuthData(email, current);
+  }
+
+  private failed(what: string, error: unknown): GoogleError {
+    logger.error(`GmailDriveService: Failed to ${what}:`, error);
+    return asDriveError(error);
+  }
+}
+
+type Attempt = <Answer>(call: () => Promise<Answer>) => Promise<Answer>;
+
+async function allPages(
+  drive: DriveClient,
+  query: { q?: string; fields: string },
+  attempt: Attempt = (call) => call(),
+): Promise<DriveEntry[]> {
+  const entries: DriveEntry[] = [];
+  let pageToken: string | undefined;
+  do {
+    const page = await attempt(() => drive.list({ ...query, pageSize: PAGE_SIZE, pageToken }));
+    entries.push(...(page.files ?? []));
+    pageToken = page.nextPageToken;
+  } while (pageToken);
+  return entries;
+}
+
+function describeDriveFile(entry: DriveEntry): DriveFile {
+  return {
+    id: entry.id ?? "",
+    name: entry.name ?? "",
+    size: entry.size ?? null,
+    mimeType: entry.mimeType ?? "application/octet-stream",
+    createdTime: entry.createdTime ?? "",
+    modifiedTime: entry.modifiedTime ?? "",
+    md5Checksum: entry.md5Checksum ?? null,
+    trashed: entry.trashed ?? false,
+  };
+}
+
+const referenceTo = ({ id = "", modifiedTime = "" }: DriveEntry) => ({ fileId: id, modifiedTime });
+const createdAt = ({ createdTime }: DriveEntry) => Date.parse(createdTime ?? "") || 0;
+const statusOf = (error: unknown) => (error instanceof GoogleError ? error.status : undefined);
+const failure = (error: string): DriveFailure => ({ success: false, error });
+
+function failureOf(error: unknown): DriveFailure {
+  const status = statusOf(error);
+  const message = (error instanceof Error && error.message) || "Unknown error";
+  return { ...failure(message), ...(status !== undefined && { status }) };
+}

@@ -1,0 +1,247 @@
+/**
+ * Signs a person in with Google: through the system browser, with a secret that only this attempt
+ * knows, and only when every permission that was asked for is given.
+ */
+import { createHash, randomBytes, randomUUID } from "node:crypto";
+import {
+  isDriveScopeSet,
+  messageForSignInFailure,
+  type OAuthErrorCode,
+  OAuthScopeSet,
+} from "../../../common/sign-in";
+import { logger } from "../../app/log";
+import { signInToService } from "../../funds/service/service-access";
+import { platform } from "../../platform/platform";
+import { OSKeystoreService } from "../../security/key-ring-store";
+import { SecureWipeService } from "../../security/secure-memory";
+import { type CallbackListener, listenForCallback, SignInFailure } from "./callback-listener";
+import { GmailDriveService } from "./drive-store";
+import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
+import { GoogleError, googleAddress } from "./google-request";
+
+export type ProviderSignInResult =
+  | {
+      success: true;
+      email: string;
+      name?: string;
+      id_token?: string;
+      /** Only for callers that store the tokens themselves. */
+      tokens?: OAuthTokenSet;
+    }
+  | { success: false; error: string };
+
+export interface RegisterEmailOptions {
+  /** The only account that will do. */
+  targetEmail?: string;
+}
+
+interface SignedInAccount {
+  email: string;
+  name?: string;
+  tokens: OAuthTokenSet;
+  connection: DriveClientBundle;
+}
+
+interface SignInRequest {
+  scopeSet: OAuthScopeSet;
+  prompt: "consent" | "select_account";
+  cancellationId?: string;
+}
+
+export class GmailProviderService {
+  private static instance: GmailProviderService | null = null;
+
+  /** Sign-ins that wait for the browser, by the id under which they can be cancelled. */
+  private readonly activeOAuthFlows = new Map<string, CallbackListener>();
+  private readonly auth = GmailAuthService.getInstance();
+
+  static getInstance(): GmailProviderService {
+    GmailProviderService.instance ??= new GmailProviderService();
+    return GmailProviderService.instance;
+  }
+
+  private constructor() {
+    this.auth.initialize();
+  }
+
+  /** Signs in and, when Drive is among the permissions, keeps the account's tokens. */
+  registerEmail(
+    scopeSet: OAuthScopeSet,
+    cancellationId?: string,
+    { targetEmail }: RegisterEmailOptions = {},
+  ): Promise<ProviderSignInResult> {
+    return this.signIn({ scopeSet, prompt: "consent", cancellationId }, async (account) => {
+      const { email, name, tokens } = account;
+      if (targetEmail && targetEmail.toLowerCase() !== email.toLowerCase())
+        return { success: false, error: `Please sign in with ${targetEmail}` };
+      if (isDriveScopeSet(scopeSet)) await setupDriveFolder(account);
+      if (scopeSet !== "identity") await storeOAuthTokens(email, tokens);
+      return { success: true, email, name, id_token: tokens.id_token };
+    });
+  }
+
+  /** Only finds out who the user is. */
+  signInForIdentity(cancellationId?: string): Promise<ProviderSignInResult> {
+    return this.signIn(
+      { scopeSet: "identity", prompt: "select_account", cancellationId },
+      async ({ email }) => ({ success: true, email }),
+    );
+  }
+
+  /** Hands the tokens to the caller and stores nothing: there may be no vault yet. */
+  signInWithDriveAccess(cancellationId?: string): Promise<ProviderSignInResult> {
+    return this.signIn(
+      { scopeSet: "identity_drive", prompt: "consent", cancellationId },
+      async (account) => {
+        await setupDriveFolder(account);
+        const { email, name, tokens } = account;
+        return { success: true, email, name, id_token: tokens.id_token, tokens: { ...tokens } };
+      },
+    );
+  }
+
+  cancelOAuthFlow(flowKey: string): boolean {
+    const flow = this.activeOAuthFlows.get(flowKey);
+    if (!flow) {
+      const waiting = [...this.activeOAuthFlows.keys()];
+      logger.warn(`GmailProviderService: No sign-in to cancel under ${flowKey}`, { waiting });
+      return false;
+    }
+    this.activeOAuthFlows.delete(flowKey);
+    return flow.fail("CANCELED");
+  }
+
+  private async signIn(
+    request: SignInRequest,
+    finish: (account: SignedInAccount) => Promise<ProviderSignInResult>,
+  ): Promise<ProviderSignInResult> {
+    const flowKey = request.cancellationId || randomUUID();
+    let tokens: OAuthTokenSet | null = null;
+    let connection: DriveClientBundle | null = null;
+    try {
+      tokens = await this.getTokens(request, flowKey);
+      verifyTokenScopes(tokens, request.scopeSet);
+      connection = this.auth.createOAuth2ClientForEmail("oauth-flow", tokens);
+      const user = await fetchUserInfo(connection);
+      const result = await finish({ ...user, tokens, connection });
+      logger.info(`GmailProviderService: Sign-in ${flowKey} ended`, { success: result.success });
+      return result;
+    } catch (error) {
+      const code = error instanceof SignInFailure ? error.code : "UNKNOWN_ERROR";
+      const message = messageForSignInFailure(code);
+      const cause = error instanceof SignInFailure ? undefined : String(error);
+      logger.error(`GmailProviderService: Sign-in ${flowKey} failed:`, { code, message, cause });
+      return { success: false, error: message };
+    } finally {
+      connection?.cleanup();
+      SecureWipeService.getInstance().wipeOAuthTokens(tokens);
+    }
+  }
+
+  /** The user's way through the browser, and the exchange of what the browser brings back. */
+  private async getTokens(
+    { scopeSet, prompt }: SignInRequest,
+    flowKey: string,
+  ): Promise<OAuthTokenSet> {
+    const verifier = randomBytes(32).toString("base64url");
+    const state = randomBytes(16).toString("base64url");
+    const client = this.auth.createOAuth2ClientForFlow();
+    const listener = await listenForCallback(state);
+    const address = client.signInAddress({
+      scope: OAuthScopeSet[scopeSet].join(" "),
+      redirect_uri: listener.redirectUri,
+      prompt,
+      code_challenge: createHash("sha256").update(verifier).digest("base64url"),
+      code_challenge_method: "S256",
+      state,
+    });
+    this.activeOAuthFlows.set(flowKey, listener);
+    const opening = platform().files.openLink(address);
+    opening.catch((error) => {
+      logger.error("GmailProviderService: The browser did not open:", error);
+      listener.fail("UNKNOWN_ERROR");
+    });
+    try {
+      const code = await listener.code;
+      return await classified(client.exchangeCode(code, verifier, listener.redirectUri));
+    } finally {
+      if (this.activeOAuthFlows.get(flowKey) === listener) this.activeOAuthFlows.delete(flowKey);
+    }
+  }
+}
+
+async function fetchUserInfo({ oAuth2Client }: DriveClientBundle) {
+  const answer = await classified(
+    oAuth2Client.request({ method: "GET", url: googleAddress("userInfo") }),
+  );
+  const { email, name } = JSON.parse(answer.body.toString("utf8"));
+  if (!email) throw new SignInFailure("USER_INFO_FAILED");
+  return { email: String(email), ...(name && { name: String(name) }) };
+}
+
+async function setupDriveFolder({ email, connection }: SignedInAccount): Promise<void> {
+  try {
+    await GmailDriveService.getInstance().createOrFindAppFolder(connection.driveClient, email);
+  } catch (error) {
+    // Only its sentence counts: a refusal of Drive says nothing about the sign-in itself.
+    throw new SignInFailure(parseGoogleApiError(new Error((error as Error).message)));
+  }
+}
+
+async function storeOAuthTokens(email: string, tokens: OAuthTokenSet): Promise<void> {
+  const stored = await OSKeystoreService.getInstance()
+    .storeEncryptedOAuthData(email, tokens)
+    .catch(() => false);
+  if (!stored) throw new SignInFailure("TOKEN_STORAGE_FAILED");
+  // Prices can wait for it, the user need not.
+  if (tokens.id_token) void signInToService(tokens.id_token);
+}
+
+// --- permissions ---------------------------------------------------------------------------------
+
+const MISSING_SCOPES: [scope: string, failure: OAuthErrorCode][] = [
+  ["email", "SCOPE_EMAIL_MISSING"],
+  ["profile", "SCOPE_PROFILE_MISSING"],
+  ["drive.appdata", "SCOPE_DRIVE_MISSING"],
+  ["gmail.readonly", "SCOPE_GMAIL_MISSING"],
+];
+
+/** Google answers long names for what was asked by short ones, and lets people untick permissions. */
+export function verifyTokenScopes({ scope }: OAuthTokenSet, scopeSet: OAuthScopeSet): void {
+  const granted = (scope ?? "").split(" ").filter(Boolean);
+  const missing = OAuthScopeSet[scopeSet]
+    .map((asked) => asked.split("/auth/").at(-1) ?? asked)
+    .filter((short) => !granted.some((text) => text.includes(short)));
+  const [first] = missing;
+  if (!first) return;
+  if (isDriveScopeSet(scopeSet) && missing.includes("drive.appdata"))
+    throw new SignInFailure("SCOPE_DRIVE_MISSING");
+  const known = MISSING_SCOPES.find(([short]) => short === first);
+  throw new SignInFailure(known?.[1] ?? "TOKEN_EXCHANGE_FAILED");
+}
+
+// --- failures ------------------------------------------------------------------------------------
+
+async function classified<Answer>(call: Promise<Answer>): Promise<Answer> {
+  try {
+    return await call;
+  } catch (error) {
+    throw new SignInFailure(parseGoogleApiError(error));
+  }
+}
+
+const REASONS: Record<string, OAuthErrorCode> = {
+  invalid_grant: "INVALID_CODE",
+  invalid_client: "TOKEN_EXCHANGE_FAILED",
+  rate_limit_exceeded: "NETWORK_ERROR",
+};
+
+export function parseGoogleApiError(error: unknown): OAuthErrorCode {
+  const { code, reason, status } = error instanceof GoogleError ? error : ({} as GoogleError);
+  const message = error instanceof Error ? error.message : String(error);
+  if (code) return "NETWORK_ERROR";
+  if (reason && REASONS[reason]) return REASONS[reason];
+  if (/network|ECONNREFUSED|ETIMEDOUT/.test(message)) return "NETWORK_ERROR";
+  if (/invalid_grant|invalid code/.test(message)) return "INVALID_CODE";
+  return status === undefined ? "UNKNOWN_ERROR" : "TOKEN_EXCHANGE_FAILED";
+}
