@@ -1,0 +1,499 @@
+/**
+ * Carries one backup run to the drives. All drives are served at once, each in a fixed order:
+ * documents, the image, its metadata bundle, the device board, and last the removed documents.
+ */
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { CLOUD_DATABASE_FILENAME, CLOUD_METADATA_FILENAME } from "../../../common/cloud-objects";
+import { BackgroundEvent } from "../../../common/events";
+import { ConfigService } from "../../app/config";
+import { logger } from "../../app/log";
+import { platform } from "../../platform/platform";
+import { DatabaseService } from "../../store/database";
+import { type BackupRun, BackupRunEnded } from "../backup-run";
+import { CloudKnowledge } from "../cloud-knowledge";
+import { type CloudVault, findCloudVault } from "../cloud-vault";
+import { EventBroadcaster } from "../event-broadcaster";
+import { EmailRepository } from "../google/email-accounts";
+import { closeDrive, openDrive } from "../primary-drive";
+import {
+  type BackupStatusFields,
+  BackupStatusRepository,
+  BackupStatusService,
+} from "./backup-status";
+import { type DatabaseBackupResult, DatabaseBackupService } from "./database-backup";
+import { uploadSyncStateFile } from "./device-board";
+import { documentFilePath } from "./document-files";
+import { type DocumentSyncItem, DocumentSyncService } from "./document-sync";
+import {
+  type DocumentStep,
+  deleteDocumentsFromEmail,
+  type RunDrive,
+  uploadDocumentsToEmail,
+} from "./document-upload";
+
+/** What one drive needs of a run. */
+export interface EmailUploadPlan {
+  id: number;
+  email: string;
+  provider: string;
+  is_master_account: boolean;
+  needsDbUpload: boolean;
+  needsMetadataUpload: boolean;
+  needsDocumentUpload: boolean;
+  needsDocumentDelete: boolean;
+  /** Only the primary account's drive has the device board. */
+  needsSyncStateUpload: boolean;
+  /** Every active document, not only the pending ones. */
+  forceDocumentReupload: boolean;
+}
+
+/** A step's fields are there when it was asked for; a step that wasn't reached counts as failed. */
+export interface EmailUploadResult {
+  emailId: number;
+  email: string;
+  provider: string;
+  success: boolean;
+  error?: string;
+  /** The run had to stop: the edit lock or the session was lost. */
+  ended?: true;
+  dbSuccess?: boolean;
+  dbFileId?: string | null;
+  dbError?: string;
+  metadataSuccess?: boolean;
+  metadataFileId?: string | null;
+  metadataError?: string;
+  documentUploadSuccess?: boolean;
+  documentUploadSuccessCount?: number;
+  documentUploadFailedCount?: number;
+  documentUploadError?: string;
+  documentDeleteSuccess?: boolean;
+  documentDeleteSuccessCount?: number;
+  documentDeleteFailedCount?: number;
+  documentDeleteError?: string;
+}
+
+export interface UploadOptions {
+  run: BackupRun;
+  /** The keys are those of the recovery session. */
+  afterPasswordReset?: boolean;
+}
+
+/** The run's image, read once for all drives. */
+interface ImageToSend {
+  path: string;
+  version: number;
+  time: string;
+  read: () => Promise<Buffer>;
+}
+
+export class CloudBackupService {
+  private static instance: CloudBackupService | null = null;
+
+  static getInstance(): CloudBackupService {
+    CloudBackupService.instance ??= new CloudBackupService();
+    return CloudBackupService.instance;
+  }
+
+  /** Answers one result per plan, in their order. */
+  async uploadBackupToEmails(
+    plans: EmailUploadPlan[],
+    backup: DatabaseBackupResult,
+    version: number,
+    time: string,
+    options: UploadOptions,
+  ): Promise<EmailUploadResult[]> {
+    const path = backup.databasePath;
+    if (!path) throw new Error("Database backup file path is required for cloud upload");
+    let bytes: Promise<Buffer> | null = null;
+    const read = () => {
+      bytes ??= readFile(path);
+      return bytes;
+    };
+    const image = { path, version, time, read };
+    const results = await Promise.all(
+      plans.map((plan) => new DriveUpload(plan, image, options).carryOut()),
+    );
+    finishPostUpdateRefresh(results);
+    return results;
+  }
+}
+
+/** After an application update every drive gets a new bundle; the next runs go on until all have it. */
+function finishPostUpdateRefresh(results: EmailUploadResult[]): void {
+  const config = ConfigService.getInstance();
+  if (!config.needsPostUpdateMetadataSync()) return;
+  const missing = results.filter(({ metadataSuccess }) => !metadataSuccess);
+  if (missing.length === 0) {
+    config.setMetadataSyncCompleted(true);
+    return;
+  }
+  const drives = missing.map(({ email }) => email);
+  logger.warn("CloudBackupService: Drives still without this version's metadata", drives);
+}
+
+/** The work on one drive in one run. */
+class DriveUpload {
+  private readonly status = BackupStatusService.getInstance();
+  private readonly rows = new BackupStatusRepository();
+  private readonly knowledge = CloudKnowledge.getInstance();
+  private readonly startedAt = now();
+  private readonly result: EmailUploadResult;
+
+  constructor(
+    private readonly plan: EmailUploadPlan,
+    private readonly image: ImageToSend,
+    private readonly options: UploadOptions,
+  ) {
+    const { id, email, provider } = plan;
+    this.result = {
+      emailId: id,
+      email,
+      provider,
+      success: false,
+      ...(plan.needsDocumentUpload && documentFields("Upload", NOTHING_DONE)),
+      ...(plan.needsDocumentDelete && documentFields("Delete", NOTHING_DONE)),
+    };
+  }
+
+  /** Never rejects. */
+  async carryOut(): Promise<EmailUploadResult> {
+    this.emitSyncStart();
+    try {
+      if (this.asksForNothing()) {
+        logger.warn("CloudBackupService: Nothing to do for", this.plan.email);
+        this.result.success = true;
+      } else {
+        await this.work();
+      }
+    } catch (error) {
+      this.result.error = messageOf(error);
+      if (error instanceof BackupRunEnded) this.result.ended = true;
+      logger.error("CloudBackupService: Backup failed for", this.plan.email, error);
+    }
+    this.emitSyncComplete();
+    return this.result;
+  }
+
+  private asksForNothing(): boolean {
+    const { plan } = this;
+    return !(
+      plan.needsDbUpload ||
+      plan.needsMetadataUpload ||
+      plan.needsDocumentUpload ||
+      plan.needsDocumentDelete ||
+      plan.needsSyncStateUpload
+    );
+  }
+
+  private async work(): Promise<void> {
+    const removed = this.plan.needsDocumentDelete ? this.listRemovedDocuments() : [];
+    const drive = await this.openDrive();
+    try {
+      const documentError = await this.uploadDocuments(drive);
+      await this.uploadImageAndMetadata(drive);
+      const isBoardWritten = await this.uploadBoard(drive);
+      // Until then the cloud's copy of the vault may still count on these objects.
+      if (isBoardWritten) await this.deleteRemovedDocuments(drive, removed);
+      if (documentError) throw this.documentFailure(documentError);
+      this.result.success = true;
+      this.result.dbFileId ??= null;
+      this.result.metadataFileId ??= null;
+    } finally {
+      closeDrive(drive);
+    }
+  }
+
+  private async openDrive(): Promise<RunDrive> {
+    const { plan } = this;
+    const { run } = this.options;
+    try {
+      const writing = { beforeEachTry: () => run.beforeWrite(plan) };
+      return { ...(await openDrive(plan)), emailId: plan.id, run, writing };
+    } catch (error) {
+      if (plan.needsDbUpload) Object.assign(this.result, { dbSuccess: false, dbFileId: null });
+      if (plan.needsMetadataUpload) {
+        Object.assign(this.result, { metadataSuccess: false, metadataFileId: null });
+      }
+      this.record({ ...this.lastSync(messageOf(error)) });
+      throw error;
+    }
+  }
+
+  // --- documents ---------------------------------------------------------------------------------
+
+  /**
+   * Those whose removal is part of the image that is being sent. One removed later is still in the
+   * cloud's copy of the vault, and waits for the next run.
+   */
+  private listRemovedDocuments(): DocumentSyncItem[] {
+    if (DatabaseService.getInstance().getCurrentVersion() > this.image.version) return [];
+    return DocumentSyncService.getInstance()
+      .getPendingSyncs(this.plan.id)
+      .filter((item) => item.documentStatus === "deleted" && item.cloudFileId)
+      .filter(hasDocument);
+  }
+
+  private listDocumentsToSend(): DocumentSyncItem[] {
+    const service = DocumentSyncService.getInstance();
+    if (!this.plan.forceDocumentReupload) {
+      return service
+        .getPendingSyncs(this.plan.id)
+        .filter((item) => item.documentStatus === "active")
+        .filter(hasDocument);
+    }
+    return service.getActiveDocumentSyncs(this.plan.id).filter(hasDocument).filter(canBeSentAgain);
+  }
+
+  /** Answers the first failure. One missing document doesn't keep the rest of the vault back. */
+  private async uploadDocuments(drive: RunDrive): Promise<string | null> {
+    if (!this.plan.needsDocumentUpload) return null;
+    const step = await uploadDocumentsToEmail(drive, this.listDocumentsToSend());
+    Object.assign(this.result, documentFields("Upload", step));
+    this.recordDocumentStep(step.error);
+    return step.error;
+  }
+
+  private async deleteRemovedDocuments(drive: RunDrive, items: DocumentSyncItem[]): Promise<void> {
+    if (!this.plan.needsDocumentDelete) return;
+    const step = await deleteDocumentsFromEmail(drive, items);
+    Object.assign(this.result, documentFields("Delete", step));
+    this.recordDocumentStep(step.error);
+    if (step.error) throw new Error(step.error);
+  }
+
+  private recordDocumentStep(error: string | null): void {
+    this.record({
+      documentSyncStatus: error ? "failure" : "success",
+      documentSyncError: error,
+      documentLastSyncedAt: this.startedAt,
+      ...this.lastSync(error),
+    });
+  }
+
+  /** The steps after it have written their success over it. */
+  private documentFailure(message: string): Error {
+    this.recordDocumentStep(message);
+    return new Error(message);
+  }
+
+  // --- the image and its bundle ------------------------------------------------------------------
+
+  private async uploadImageAndMetadata(drive: RunDrive): Promise<void> {
+    const { plan } = this;
+    if (!plan.needsDbUpload && !plan.needsMetadataUpload) return;
+    const owner = new EmailRepository().getMasterAccountEmail()?.email ?? plan.email;
+    let vault: CloudVault | null = null;
+    if (plan.needsDbUpload) {
+      await this.step("db", async () => {
+        vault = await findCloudVault(drive, owner);
+        return this.uploadDatabaseFile(drive, vault);
+      });
+    }
+    const known = vault as CloudVault | null;
+    const imageId = this.result.dbFileId ?? null;
+    // A bundle that names another image would bring an old vault back on the next computer.
+    if (plan.needsMetadataUpload || imageId !== (known?.imageFileId ?? null)) {
+      await this.step("metadata", () =>
+        this.uploadMetadataFile(drive, imageId, owner, known?.bundleFileId),
+      );
+    }
+  }
+
+  private async uploadDatabaseFile(drive: RunDrive, vault: CloudVault | null): Promise<string> {
+    const existing = this.knowledge.imageToOverwrite(drive.email, vault?.imageFileId ?? null);
+    const sent = await drive.storage.uploadBackup(
+      drive.email,
+      await this.image.read(),
+      existing,
+      CLOUD_DATABASE_FILENAME,
+      drive.clients,
+      drive.writing,
+    );
+    if (!sent.success) throw new Error(sent.error || "Database upload failed");
+    this.stopWhenOver();
+    this.knowledge.imageSent(drive.email, sent.fileId);
+    return sent.fileId;
+  }
+
+  private async uploadMetadataFile(
+    drive: RunDrive,
+    imageFileId: string | null,
+    owner: string,
+    existing: string | undefined,
+  ): Promise<string> {
+    if (!imageFileId) {
+      throw new Error("Database must be uploaded before metadata (missing DB fileId)");
+    }
+    const { afterPasswordReset, run } = this.options;
+    const backups = DatabaseBackupService.getInstance();
+    const made = afterPasswordReset
+      ? await backups.createMetadataBundleInMemoryAfterPasswordReset(imageFileId, owner)
+      : await backups.createMetadataBundleInMemory(imageFileId, owner, run);
+    if (!made.success) {
+      throw new Error(made.error || "Failed to generate metadata bundle in memory");
+    }
+    const sent = await drive.storage.uploadBackup(
+      drive.email,
+      Buffer.from(JSON.stringify(made.bundle, null, 2), "utf8"),
+      existing,
+      CLOUD_METADATA_FILENAME,
+      drive.clients,
+      drive.writing,
+    );
+    if (!sent.success) throw new Error(sent.error || "Metadata upload failed");
+    this.stopWhenOver();
+    this.knowledge.bundleSent(drive.email);
+    return sent.fileId;
+  }
+
+  /** Runs one of the two uploads, and keeps how it went in the result and in the drive's row. */
+  private async step(name: "db" | "metadata", upload: () => Promise<string>): Promise<void> {
+    try {
+      const fileId = await upload();
+      Object.assign(this.result, { [`${name}Success`]: true, [`${name}FileId`]: fileId });
+      this.record({
+        ...(name === "db" ? this.sentImage(fileId) : this.sentMetadata(fileId)),
+        ...this.lastSync(null),
+      });
+    } catch (error) {
+      this.stopWhenOver();
+      const message = messageOf(error);
+      Object.assign(this.result, {
+        [`${name}Success`]: false,
+        [`${name}FileId`]: null,
+        [`${name}Error`]: message,
+      });
+      this.record({
+        [`${name}SyncStatus`]: "failure",
+        [`${name}SyncError`]: message,
+        ...this.lastSync(message),
+      });
+      throw error;
+    }
+  }
+
+  private sentImage(fileId: string): BackupStatusFields {
+    return {
+      latestBackupDbVersion: this.image.version,
+      latestBackupDbPath: this.image.path,
+      latestBackupDbAt: this.image.time,
+      dbCloudFileId: fileId,
+      dbSyncStatus: "success",
+      dbSyncError: null,
+      dbLastSyncedAt: this.startedAt,
+    };
+  }
+
+  private sentMetadata(fileId: string): BackupStatusFields {
+    return {
+      metadataCloudFileId: fileId,
+      metadataSyncStatus: "success",
+      metadataSyncError: null,
+      metadataLastSyncedAt: this.startedAt,
+    };
+  }
+
+  // --- the device board --------------------------------------------------------------------------
+
+  /** A failure doesn't spoil the backup: the next run writes the board again. */
+  private async uploadBoard(drive: RunDrive): Promise<boolean> {
+    if (!this.plan.needsSyncStateUpload) return true;
+    try {
+      const fileId = await uploadSyncStateFile(drive, this.image.version, drive.writing);
+      this.stopWhenOver();
+      this.record({ syncStateCloudFileId: fileId });
+      return true;
+    } catch (error) {
+      this.stopWhenOver();
+      logger.warn("CloudBackupService: The device board was not written", messageOf(error));
+      return false;
+    }
+  }
+
+  // --- bookkeeping -------------------------------------------------------------------------------
+
+  private stopWhenOver(): void {
+    if (this.options.run.isOver()) throw new BackupRunEnded();
+  }
+
+  private lastSync(error: string | null): BackupStatusFields {
+    return {
+      lastSyncAt: this.startedAt,
+      lastSyncStatus: error ? "failure" : "success",
+      lastSyncError: error,
+    };
+  }
+
+  private record(fields: BackupStatusFields): void {
+    if (this.options.run.isOver()) return;
+    try {
+      this.rows.createOrUpdateStatus(this.plan.id, fields);
+    } catch (error) {
+      logger.error("CloudBackupService: Could not write the status row", this.plan.id, error);
+    }
+  }
+
+  private emitSyncStart(): void {
+    const { id, email } = this.plan;
+    this.status.markEmailSyncing(id);
+    EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_START, {
+      timestamp: this.startedAt,
+      emailId: id,
+      email,
+    });
+  }
+
+  private emitSyncComplete(): void {
+    const { emailId, email, provider, success, error, dbFileId = null } = this.result;
+    EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
+      timestamp: this.startedAt,
+      emailId,
+      email,
+      provider,
+      success,
+      ...(success ? { fileId: dbFileId } : { error: error ?? "Unknown error" }),
+    });
+    this.status.markEmailSyncComplete(emailId);
+  }
+}
+
+const NOTHING_DONE: DocumentStep & { notReached: true } = {
+  doneCount: 0,
+  failedCount: 0,
+  error: null,
+  notReached: true,
+};
+
+function documentFields(
+  kind: "Upload" | "Delete",
+  step: DocumentStep & { notReached?: true },
+): Partial<EmailUploadResult> {
+  return {
+    [`document${kind}Success`]: !step.error && !step.notReached,
+    [`document${kind}SuccessCount`]: step.doneCount,
+    [`document${kind}FailedCount`]: step.failedCount,
+    ...(step.error && { [`document${kind}Error`]: step.error }),
+  };
+}
+
+function hasDocument(item: DocumentSyncItem): boolean {
+  if (item.documentUuid) return true;
+  logger.warn("CloudBackupService: A sync record without its document", item.documentId);
+  return false;
+}
+
+/** What the drive has already and this computer hasn't fetched yet needs no second upload. */
+function canBeSentAgain({ status, cloudFileId, localPath }: DocumentSyncItem): boolean {
+  if (status !== "success" || !cloudFileId) return true;
+  const path = documentFilePath(localPath);
+  return path !== null && existsSync(path);
+}
+
+function messageOf(error: unknown): string {
+  return (error instanceof Error && error.message) || "Unknown error";
+}
+
+function now(): string {
+  return new Date(platform().clock.now()).toISOString();
+}

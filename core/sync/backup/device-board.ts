@@ -1,0 +1,79 @@
+/**
+ * Writes the device board in the primary account's drive: which data the drive holds now, and which
+ * computers share the vault.
+ */
+import { CLOUD_SYNC_STATE_FILENAME } from "../../../common/cloud-objects";
+import { platform } from "../../platform/platform";
+import { DatabaseService } from "../../store/database";
+import { CloudKnowledge } from "../cloud-knowledge";
+import { findBoard, type OpenDrive, type SyncStateFile } from "../cloud-vault";
+import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "../google/device-identity";
+import type { WriteOptions } from "../google/drive-store";
+import { EmailRepository } from "../google/email-accounts";
+
+interface BoardContent {
+  primaryAccount: string;
+  dbVersion: number;
+  dbSchemaVersion: number;
+}
+
+/** Answers the board's file id; every failure is thrown with its sentence. */
+export async function uploadSyncStateFile(
+  drive: OpenDrive,
+  imageVersion: number,
+  writing: WriteOptions,
+): Promise<string> {
+  const identity = getSyncDeviceIdentity();
+  if (!identity) throw new Error("Sync device identity unavailable");
+  const primaryAccount = new EmailRepository().getMasterAccountEmail()?.email.trim();
+  if (!primaryAccount) throw new Error("Primary account email unavailable");
+  const dbSchemaVersion = DatabaseService.getInstance().getDbSchemaVersion();
+  if (dbSchemaVersion === null) throw new Error("Database schema version unavailable");
+
+  const knowledge = CloudKnowledge.getInstance();
+  const found = await findBoard(drive);
+  const existing = knowledge.listsOnlyThisComputer() ? null : (found?.board ?? null);
+  const board = buildSyncState(existing, identity, {
+    primaryAccount,
+    dbVersion: imageVersion,
+    dbSchemaVersion,
+  });
+  const sent = await drive.storage.uploadBackup(
+    drive.email,
+    Buffer.from(JSON.stringify(board, null, 2), "utf8"),
+    found?.fileId,
+    CLOUD_SYNC_STATE_FILENAME,
+    drive.clients,
+    writing,
+  );
+  if (!sent.success) throw new Error(sent.error || "sync_state.json upload failed");
+  knowledge.boardSent(board);
+  return sent.fileId;
+}
+
+/** This computer's entry is added or renewed; those of the others stay as they are. */
+export function buildSyncState(
+  existing: SyncStateFile | null,
+  { deviceId, deviceName, platform: system }: SyncDeviceIdentity,
+  content: BoardContent,
+): SyncStateFile {
+  const now = new Date(platform().clock.now()).toISOString();
+  const devices = [...(existing?.devices ?? [])];
+  const known = devices.findIndex((device) => device.deviceId === deviceId);
+  const entry = {
+    deviceId,
+    deviceName,
+    platform: system,
+    registeredAt: devices[known]?.registeredAt ?? now,
+    lastSyncedAt: now,
+  };
+  if (known >= 0) devices[known] = entry;
+  else devices.push(entry);
+  return {
+    syncProtocolVersion: 1,
+    ...content,
+    lastModifiedByDevice: deviceId,
+    lastModifiedAt: now,
+    devices,
+  };
+}

@@ -1,0 +1,337 @@
+/**
+ * What the user can do with one backup drive: look at its files, sign in anew, take it out of
+ * service, and clear away files that the vault doesn't know.
+ */
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import {
+  CLOUD_DATABASE_FILENAME,
+  CLOUD_METADATA_FILENAME,
+  CLOUD_SYNC_LOCK_FILENAME,
+} from "../../../common/cloud-objects";
+import { BackgroundEvent } from "../../../common/events";
+import type {
+  DriveFile,
+  DriveMetadata,
+  OrphanCleanupResult,
+  ReconnectResult,
+} from "../../../common/records/backup";
+import type { CommandResult } from "../../../common/records/results";
+import { logger } from "../../app/log";
+import { platform } from "../../platform/platform";
+import { OSKeystoreService } from "../../security/key-ring-store";
+import { DatabaseService } from "../../store/database";
+import { BackgroundTaskManager } from "../background-task-manager";
+import { BackupRun } from "../backup-run";
+import { download, findBoard, findCloudVault, type OpenDrive, parseJson } from "../cloud-vault";
+import { EventBroadcaster } from "../event-broadcaster";
+import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
+import { EmailSignInService } from "../google/email-sign-in";
+import { withDrive } from "../primary-drive";
+import { within } from "../waiting";
+import { BackupStatusRepository, BackupStatusService } from "./backup-status";
+import { documentFilePath } from "./document-files";
+import { DocumentSyncRepository } from "./document-sync";
+import { parseCloudMetadataBundle } from "./metadata-bundle";
+
+const WAIT_FOR_BACKUP_MS = 5000;
+const DELETE_AT_MOST_MS = 50_000;
+const CLEANUP_LIMIT_MS = 60_000;
+
+// --- which files the vault knows -------------------------------------------------------------------
+
+/** The stored ids of a drive's files. */
+export function getTrackedFileIds(emailId: number): Set<string> {
+  const row = new BackupStatusRepository().getByEmailId(emailId);
+  const stored = [
+    row?.db_cloud_file_id,
+    row?.metadata_cloud_file_id,
+    row?.sync_state_cloud_file_id,
+    row?.sync_lock_cloud_file_id,
+    ...new DocumentSyncRepository().getCloudFileIdsByEmail(emailId),
+  ];
+  return new Set(stored.filter((id): id is string => Boolean(id)));
+}
+
+/** The stored ones and those in use now: another computer may have replaced a file since. */
+async function findTrackedFileIds(drive: OpenDrive, emailId: number): Promise<Set<string>> {
+  const tracked = getTrackedFileIds(emailId);
+  const vault = await findCloudVault(drive, primaryAddress(drive.email));
+  const board = await findBoard(drive);
+  const lock = await drive.storage.findFileByName(
+    drive.email,
+    CLOUD_SYNC_LOCK_FILENAME,
+    drive.clients,
+  );
+  for (const id of [vault?.bundleFileId, vault?.imageFileId, board?.fileId, lock?.fileId]) {
+    if (id) tracked.add(id);
+  }
+  return tracked;
+}
+
+function primaryAddress(otherwise: string): string {
+  return new EmailRepository().getMasterAccountEmail()?.email ?? otherwise;
+}
+
+// --- looking at a drive ----------------------------------------------------------------------------
+
+export async function getCloudMetadata(email: string): Promise<DriveMetadata> {
+  const account = new EmailRepository().getEmail(email);
+  if (!account) throw new Error(`Email ${email} not found`);
+  return withDrive(account, async (drive) => {
+    const listing = await drive.storage.getAppDataFolderMetadata(
+      drive.clients.driveClient,
+      account.email,
+    );
+    const trackedIds = await findTrackedFileIds(drive, account.id);
+    const tracked = listing.files.filter((file) => trackedIds.has(file.id));
+    const databaseFiles = [CLOUD_DATABASE_FILENAME, CLOUD_METADATA_FILENAME].flatMap(
+      (name) => tracked.find((file) => file.name === name) ?? [],
+    );
+    const documentFiles = tracked
+      .filter((file) => !databaseFiles.includes(file))
+      .sort((a, b) => a.createdTime.localeCompare(b.createdTime));
+    return {
+      ...listing,
+      databaseFiles,
+      documentFiles,
+      files: [...databaseFiles, ...documentFiles],
+      totalFiles: tracked.length,
+      totalSize: tracked.reduce((sum, { size }) => sum + (Number.parseInt(size ?? "", 10) || 0), 0),
+      orphanedFilesCount: orphansOf(listing.files, trackedIds).length,
+    };
+  });
+}
+
+function orphansOf(files: DriveFile[], trackedIds: Set<string>): DriveFile[] {
+  return files.filter((file) => !trackedIds.has(file.id) && !file.trashed);
+}
+
+// --- signing in anew -------------------------------------------------------------------------------
+
+export async function reconnectDrive(emailId: number): Promise<ReconnectResult> {
+  const account = new EmailRepository().getEmailById(emailId);
+  if (!account) return { success: false, error: "Email not found" };
+  if (!account.backup_enabled)
+    return { success: false, error: "Backup not enabled for this email" };
+
+  const { email, provider } = account;
+  const timestamp = new Date(platform().clock.now()).toISOString();
+  const events = EventBroadcaster.getInstance();
+  const status = BackupStatusService.getInstance();
+  status.markEmailSyncing(emailId);
+  events.broadcast(BackgroundEvent.CLOUD_SYNC_START, { timestamp, emailId, email });
+  const result = await signInAndBackUp(account).catch((error): ReconnectResult => {
+    logger.error("DriveMaintenance: Reconnect failed", error);
+    return {
+      success: false,
+      error: (error instanceof Error && error.message) || "Reconnect failed",
+    };
+  });
+  status.markEmailSyncComplete(emailId);
+  events.broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
+    timestamp,
+    emailId,
+    email,
+    provider,
+    success: result.success,
+    ...(!result.success && { error: result.error }),
+  });
+  return result;
+}
+
+async function signInAndBackUp(account: EmailAccountRecord): Promise<ReconnectResult> {
+  const signIn = await EmailSignInService.getInstance().registerEmail(
+    account.provider,
+    "identity_drive",
+    randomUUID(),
+    { targetEmail: account.email },
+  );
+  if (!signIn.success) return { success: false, error: signIn.error };
+  const tasks = BackgroundTaskManager.getInstance();
+  // The lapsed sign-in may be what made the vault read-only.
+  await tasks.ensureAppModeReady({ resume: true });
+  await tasks.runBackupSync([account.id], "backup-sync-reconnect", true, "authenticated", true);
+  return { success: true, email: signIn.email };
+}
+
+// --- taking a drive out of service -----------------------------------------------------------------
+
+export async function removeBackupDrive(emailId: number): Promise<CommandResult> {
+  const refuse = (error: string): CommandResult => ({ success: false, error });
+  const tasks = BackgroundTaskManager.getInstance();
+  const taskId = `remove-drive-${emailId}-${platform().clock.now()}`;
+  if (!tasks.tryAcquireCleanupLock(taskId)) return refuse("Sync in progress. Try again later.");
+  try {
+    const account = new EmailRepository().getEmailById(emailId);
+    if (!account) return refuse("Email not found.");
+    if (!account.backup_enabled) return refuse("Backup is not enabled for this drive.");
+    if (account.is_master_account) return refuse("Cannot remove the primary account drive.");
+    await deleteVaultFiles(account);
+    forgetDrive(account);
+    await OSKeystoreService.getInstance().deleteEncryptedOAuthData(account.email);
+    return { success: true };
+  } catch (error) {
+    logger.error("DriveMaintenance: Failed to remove the drive", error);
+    return refuse((error instanceof Error && error.message) || "Unknown error");
+  } finally {
+    tasks.releaseCleanupLock(taskId);
+  }
+}
+
+/** After a failure a second removal goes on with the rest: what is gone already counts as deleted. */
+async function deleteVaultFiles(account: EmailAccountRecord): Promise<void> {
+  const row = new BackupStatusRepository().getByEmailId(account.id);
+  const documentIds = new DocumentSyncRepository().getCloudFileIdsByEmail(account.id);
+  await withDrive(account, (drive) =>
+    withEditLock(async (writing) => {
+      const vault = await findCloudVault(drive, primaryAddress(account.email));
+      const inOrder = [
+        ...documentIds,
+        row?.db_cloud_file_id,
+        vault?.imageFileId,
+        row?.metadata_cloud_file_id,
+        vault?.bundleFileId,
+        row?.sync_state_cloud_file_id,
+      ];
+      for (const fileId of new Set(inOrder)) {
+        if (!fileId) continue;
+        await drive.storage.deleteFileFromAppData(drive.clients.driveClient, fileId, writing);
+      }
+    }),
+  );
+}
+
+function forgetDrive({ id, provider }: EmailAccountRecord): void {
+  DatabaseService.getInstance()
+    .getDatabase()
+    .transaction(() => {
+      new BackupStatusRepository().deleteByEmailId(id);
+      new DocumentSyncRepository().deleteByEmailId(id);
+      new EmailRepository().updateProviderConnection(id, provider, false, false);
+    })();
+}
+
+// --- clearing away unknown files -------------------------------------------------------------------
+
+export async function cleanupOrphanedFiles(emailId: number): Promise<OrphanCleanupResult> {
+  const tasks = BackgroundTaskManager.getInstance();
+  if (tasks.isSyncInProgress() && !(await tasks.waitForSyncComplete(WAIT_FOR_BACKUP_MS))) {
+    throw new Error(
+      "Cleanup cancelled: Sync did not complete within 5 seconds. Please try again later.",
+    );
+  }
+  const account = new EmailRepository().getEmailById(emailId);
+  if (!account) throw new Error(`Email not found: ${emailId}`);
+  const taskId = `cleanup-${emailId}-${platform().clock.now()}`;
+  if (!tasks.tryAcquireCleanupLock(taskId)) {
+    throw new Error("Cleanup cancelled: Another sync operation started. Please try again.");
+  }
+  let isOver = false;
+  try {
+    const work = withDrive(account, (drive) => deleteOrphans(drive, account, () => isOver));
+    const done = await within(CLEANUP_LIMIT_MS, work);
+    if (!done) throw new Error("Cleanup operation timed out after 60 seconds");
+    return done.answer;
+  } finally {
+    isOver = true;
+    tasks.releaseCleanupLock(taskId);
+  }
+}
+
+async function deleteOrphans(
+  drive: OpenDrive,
+  account: EmailAccountRecord,
+  isOver: () => boolean,
+): Promise<OrphanCleanupResult> {
+  const trackedIds = await findTrackedFileIds(drive, account.id);
+  const { files } = await drive.storage.getAppDataFolderMetadata(
+    drive.clients.driveClient,
+    account.email,
+  );
+  const deletedFiles: OrphanCleanupResult["deletedFiles"] = [];
+  const result = () => ({
+    success: true,
+    emailId: account.id,
+    email: account.email,
+    deletedCount: deletedFiles.length,
+    trackedCount: trackedIds.size,
+    deletedFiles,
+  });
+  const reason = await reasonToKeepAll(drive, files, account.id);
+  if (reason) {
+    logger.warn(`DriveMaintenance: Nothing is cleared away on ${account.email}: ${reason}`);
+    return result();
+  }
+
+  const { clock } = platform();
+  const end = clock.now() + DELETE_AT_MOST_MS;
+  const stopWhenLate = () => {
+    if (isOver() || clock.now() > end) throw new Error("The time for clearing away is over");
+  };
+  await withEditLock(async (writing) => {
+    const beforeEachTry = async () => {
+      await writing.beforeEachTry();
+      stopWhenLate();
+    };
+    for (const { id, name, size } of orphansOf(files, trackedIds)) {
+      if (isOver() || clock.now() > end) {
+        logger.warn("DriveMaintenance: Stopped clearing away after 50 seconds");
+        break;
+      }
+      try {
+        await drive.storage.deleteFileFromAppData(drive.clients.driveClient, id, { beforeEachTry });
+        deletedFiles.push({ name, size: size ?? "0" });
+      } catch (error) {
+        logger.warn("DriveMaintenance: A file could not be cleared away", id, error);
+      }
+    }
+  });
+  return result();
+}
+
+/** A file that this vault doesn't know may be all that is left of something. */
+async function reasonToKeepAll(
+  drive: OpenDrive,
+  files: DriveFile[],
+  emailId: number,
+): Promise<string | null> {
+  const present = new Set(files.filter((file) => !file.trashed).map((file) => file.id));
+  const owner = primaryAddress(drive.email).trim().toLowerCase();
+  for (const { id, name } of files) {
+    if (name !== CLOUD_METADATA_FILENAME || !present.has(id)) continue;
+    const bundle = parseCloudMetadataBundle(parseJson(await download(drive, id)));
+    if (!bundle || !present.has(bundle.databaseFileId)) continue;
+    if (bundle.createdBy.trim().toLowerCase() !== owner) return "it also holds another vault";
+  }
+  return hasDocumentWithoutCopy(present, emailId) ? "a document has no known copy" : null;
+}
+
+/** Is there a document that is neither here nor, as far as its records say, on any drive? */
+function hasDocumentWithoutCopy(present: Set<string>, emailId: number): boolean {
+  const hasCopy = new Map<string, boolean>();
+  for (const copy of new DocumentSyncRepository().listCopiesOfActiveDocuments()) {
+    const { localPath, cloudFileId } = copy;
+    const path = documentFilePath(localPath);
+    const isOnDrive =
+      Boolean(cloudFileId) && (copy.emailId !== emailId || present.has(cloudFileId ?? ""));
+    const isHere = path !== null && existsSync(path);
+    hasCopy.set(localPath, hasCopy.get(localPath) || isOnDrive || isHere);
+  }
+  return [...hasCopy.values()].includes(false);
+}
+
+/**
+ * Lets files be deleted only while this computer holds the edit lock: what looks left behind may be
+ * what the new holder is sending just now.
+ */
+async function withEditLock<Answer>(
+  work: (writing: { beforeEachTry: () => Promise<void> }) => Promise<Answer>,
+): Promise<Answer> {
+  const run = new BackupRun();
+  try {
+    return await work({ beforeEachTry: () => run.beforeWrite({ is_master_account: true }) });
+  } finally {
+    run.end();
+  }
+}
