@@ -1,0 +1,119 @@
+/** What the first-run wizard asks of the core on the way to a new vault. */
+import type { EmailSignInRequest } from "../../common/records/onboarding";
+import type { CommandResult } from "../../common/records/results";
+import { SignInProviderRegistry } from "../../common/sign-in";
+import { ConfigService } from "../app/config";
+import { auditLog, logger } from "../app/log";
+import type { RequestHandlers } from "../app/requests";
+import { BackgroundTaskManager } from "../sync/background-task-manager";
+import { answerOr } from "./answering";
+import { OnboardingService } from "./onboarding-service";
+
+const failure = (error: string) => ({ success: false as const, error });
+
+export const onboardingRequests: Pick<
+  RequestHandlers<"onboarding">,
+  | "checkStatus"
+  | "getStep"
+  | "getPath"
+  | "setPath"
+  | "setupPassword"
+  | "emailSignIn"
+  | "markOnboardingComplete"
+> = {
+  checkStatus: () =>
+    answerOr(
+      () => ConfigService.getInstance().isOnboardingComplete(),
+      "Error checking onboarding status:",
+      () => false,
+    ),
+
+  getStep: () =>
+    answerOr(
+      () => ConfigService.getInstance().getOnboardingStep(),
+      "Error getting onboarding step:",
+      () => "password",
+    ),
+
+  getPath: () =>
+    answerOr(
+      () => ConfigService.getInstance().getOnboardingPath(),
+      "Error getting onboarding path:",
+      () => null,
+    ),
+
+  setPath(path) {
+    if (path !== "new" && path !== "restore" && path !== null) {
+      return failure("Invalid onboarding path");
+    }
+    return answerOr<CommandResult>(
+      () => {
+        OnboardingService.getInstance().setOnboardingPath(path);
+        return { success: true };
+      },
+      "Error setting onboarding path:",
+      failure,
+    );
+  },
+
+  setupPassword: (password) =>
+    answerOr(
+      () => OnboardingService.getInstance().setupMasterPassword(password),
+      "Error setting up master password:",
+      () => false,
+    ),
+
+  emailSignIn(request) {
+    const { provider, cancellationId } = readSignInRequest(request);
+    if (!provider) return failure("Provider is required");
+    if (!SignInProviderRegistry.isProviderSupported(provider)) {
+      const supported = SignInProviderRegistry.getProviderIds().join(", ");
+      return failure(`Provider '${provider}' is not supported. Supported providers: ${supported}`);
+    }
+    logger.info("Starting email sign-in for provider:", provider);
+    return answerOr(
+      async () => {
+        const onboarding = OnboardingService.getInstance();
+        const result = await onboarding.signInEmailProvider(provider, cancellationId);
+        // Taking the edit lock and looking for newer data go on behind the answer.
+        if (result.success) void BackgroundTaskManager.getInstance().ensureAppModeReady();
+        return result;
+      },
+      "Email sign-in failed:",
+      failure,
+    );
+  },
+
+  markOnboardingComplete: () =>
+    answerOr(
+      () => {
+        ConfigService.getInstance().markOnboardingComplete();
+        logger.info("Onboarding marked as complete from finish step");
+        auditLog("ONBOARDING", { stage: "completed" });
+        BackgroundTaskManager.getInstance().startMonitoringServices();
+        void startFirstBackup();
+        return true;
+      },
+      "Error marking onboarding complete:",
+      () => false,
+    ),
+};
+
+/** A provider's name alone is fine too; then the sign-in can't be called off. */
+function readSignInRequest(request: EmailSignInRequest | string | undefined) {
+  return typeof request === "string" ? { provider: request } : { ...request };
+}
+
+async function startFirstBackup(): Promise<void> {
+  const tasks = BackgroundTaskManager.getInstance();
+  try {
+    await tasks.runBackupSync(undefined, "backup-sync-onboarding", true, "authenticated", false);
+  } catch (error) {
+    logger.error("Initial cloud backup failed after onboarding (non-blocking):", error);
+    auditLog("ONBOARDING", {
+      stage: "initial_backup",
+      success: false,
+      error: (error instanceof Error && error.message) || "Unknown error",
+    });
+  }
+}
