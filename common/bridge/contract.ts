@@ -101,6 +101,7 @@ import type { PortalOptions, PortalProvider } from "../records/portals";
 import type {
   CommandResult,
   Failure,
+  MessageFailure,
   MessageResult,
   RecordResult,
   Success,
@@ -425,7 +426,7 @@ export interface Requests {
       viewType: keyof StockViews;
     }):
       | Success<{ data: StockHoldingView[] | DematAccountView[] }>
-      | { success: false; data: []; message: string };
+      | (MessageFailure & { data: never[] });
     getStockLatestCloseDate(): StockDateAnswer;
     getStockLatestSyncTime(): StockDateAnswer;
     updateEquityPrices(): EquityPriceUpdateResult;

@@ -6,6 +6,7 @@
 import type { FundViews, FundViewType } from "../records/funds";
 import type { EmailSignInRequest } from "../records/onboarding";
 import type { MessageFailure, Success } from "../records/results";
+import type { StockViews } from "../records/stocks";
 import type { Requests } from "./contract";
 import { isOperation, OPERATIONS, type Operation } from "./operations";
 import { type BridgeEvents, EVENTS } from "./pushes";
@@ -53,6 +54,12 @@ export interface BridgeApi extends Omit<Calls, "logger" | "window" | AdaptedGrou
       viewType: View;
     }): Promise<Success<{ data: FundViews[View][] }> | MessageFailure>;
   };
+  readonly demat: Omit<Calls["demat"], "getStockDetailedView"> & {
+    getStockDetailedView<View extends keyof StockViews>(query: {
+      dpIds: number[];
+      viewType: View;
+    }): Promise<Success<{ data: StockViews[View][] }> | (MessageFailure & { data: never[] })>;
+  };
   readonly file: {
     processStatement(file: File, password: string): ReturnType<Calls["file"]["processStatement"]>;
   };
@@ -66,7 +73,7 @@ export interface BridgeApi extends Omit<Calls, "logger" | "window" | AdaptedGrou
     ): ReturnType<Calls["onboarding"]["emailSignIn"]>;
   };
 }
-type AdaptedGroup = "mutualFunds" | "file" | "documentFolder" | "onboarding";
+type AdaptedGroup = "mutualFunds" | "demat" | "file" | "documentFolder" | "onboarding";
 
 export function buildBridge(transport: PageTransport): DesktopBridge {
   const { window, logger, ...calls } = buildCalls(OPERATIONS, "", transport) as Calls;
@@ -120,6 +127,7 @@ function adaptCalls(
   return {
     ...calls,
     mutualFunds: calls.mutualFunds as BridgeApi["mutualFunds"],
+    demat: calls.demat as BridgeApi["demat"],
     file: {
       processStatement: async (statement, password) => {
         const filePath = await pathOf(statement, "Error processing file:");
