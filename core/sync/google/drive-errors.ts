@@ -25,18 +25,18 @@ const SENTENCES: Record<number, string> = {
   503: "Google Drive service temporarily unavailable. Please try again.",
 };
 
-export function formatDriveError(error: unknown): string {
-  const reason = getErrorReason(error);
+export function formatDriveError(error: GoogleError): string {
+  const { reason, status } = error;
   if (reason === "storageQuotaExceeded")
     return "Your Google storage is full. Please free up some space and try again.";
-  const status = error instanceof GoogleError ? error.status : undefined;
   if (status === 403 && RATE_LIMITS.includes(reason ?? "")) return SENTENCES[429] as string;
-  const message = (error instanceof Error && error.message) || "Unknown error";
-  return SENTENCES[status ?? 0] ?? `Drive operation failed: ${message}`;
+  return SENTENCES[status ?? 0] ?? `Drive operation failed: ${error.message || "Unknown error"}`;
 }
 
-/** The same failure with the user's sentence; it keeps the status, which callers decide by. */
-export function asDriveError(error: unknown): GoogleError {
-  const { status, code, reason } = error instanceof GoogleError ? error : ({} as GoogleError);
-  return new GoogleError(formatDriveError(error), { status, code, reason });
+/**
+ * The same failure with the user's sentence; it keeps the status, which callers decide by. What did
+ * not come from Google stays as it is.
+ */
+export function asDriveError(error: unknown): unknown {
+  return error instanceof GoogleError ? new GoogleError(formatDriveError(error), error) : error;
 }

@@ -72,10 +72,6 @@ export class GmailDriveService {
     return GmailDriveService.instance;
   }
 
-  private constructor() {
-    this.auth.initialize();
-  }
-
   // --- connections: each caller makes one for its work and calls `cleanup` at the end ------------
 
   /** Fails when the account's tokens are missing or its space can't be reached. */
@@ -279,8 +275,8 @@ export class GmailDriveService {
       return { exists: true, ...(modifiedTime && { modifiedTime }) };
     } catch (error) {
       if (statusOf(error) === 404) return { exists: false };
-      const { message, status } = this.failed(`look for ${fileId}`, error);
-      return { exists: false, error: message, ...(status !== undefined && { status }) };
+      const { success: _, ...reason } = failureOf(this.failed(`look for ${fileId}`, error));
+      return { exists: false, ...reason };
     }
   }
 
@@ -399,7 +395,7 @@ export class GmailDriveService {
     await this.tokenStore.storeEncryptedOAuthData(email, current);
   }
 
-  private failed(what: string, error: unknown): GoogleError {
+  private failed(what: string, error: unknown): unknown {
     logger.error(`GmailDriveService: Failed to ${what}:`, error);
     return asDriveError(error);
   }

@@ -40,26 +40,14 @@ interface ClientSettings {
 export class GmailAuthService {
   private static instance: GmailAuthService | null = null;
 
-  private client: ClientSettings | null = null;
-
   static getInstance(): GmailAuthService {
     GmailAuthService.instance ??= new GmailAuthService();
     return GmailAuthService.instance;
   }
 
-  /** Reads the settings of the sign-in client; later calls do nothing. */
-  initialize(): void {
-    this.client ??= loadCredentials();
-  }
-
-  isServiceInitialized(): boolean {
-    return this.client !== null;
-  }
-
   /** A client without tokens, to start a sign-in and to end it. */
   createOAuth2ClientForFlow(): GoogleAccountClient {
-    if (!this.client) throw new Error("GmailAuthService not initialized. Call initialize() first.");
-    return new GoogleAccountClient(this.client);
+    return new GoogleAccountClient(loadCredentials());
   }
 
   createOAuth2ClientForEmail(email: string, tokens: OAuthTokenSet): DriveClientBundle {
@@ -80,6 +68,7 @@ export class GmailAuthService {
   }
 }
 
+/** Without them the work goes on: it is Google that refuses. */
 function loadCredentials(): ClientSettings {
   const id = setting("GOOGLE_OAUTH_CLIENT_ID") ?? "";
   const secret = setting("GOOGLE_OAUTH_CLIENT_SECRET") ?? "";

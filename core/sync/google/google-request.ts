@@ -43,9 +43,14 @@ export class GoogleError extends Error {
   /** Google's own word for it, such as "rateLimitExceeded" or "invalid_grant". */
   readonly reason?: string;
 
-  constructor(message: string, details: { status?: number; code?: string; reason?: string } = {}) {
+  constructor(
+    message: string,
+    { status, code, reason }: Pick<GoogleError, "status" | "code" | "reason"> = {},
+  ) {
     super(message);
-    Object.assign(this, details);
+    this.status = status;
+    this.code = code;
+    this.reason = reason;
   }
 }
 

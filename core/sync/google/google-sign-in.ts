@@ -60,10 +60,6 @@ export class GmailProviderService {
     return GmailProviderService.instance;
   }
 
-  private constructor() {
-    this.auth.initialize();
-  }
-
   /** Signs in and, when Drive is among the permissions, keeps the account's tokens. */
   registerEmail(
     scopeSet: OAuthScopeSet,

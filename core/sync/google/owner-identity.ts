@@ -20,7 +20,6 @@ export async function getOwnerIdentityToken(): Promise<string | null> {
     const owner = new EmailRepository().getMasterAccountEmail();
     tokens = owner ? await store.getEncryptedOAuthData(owner.email) : null;
     if (!owner || !tokens) return null;
-    auth.initialize();
     connection = auth.createOAuth2ClientForEmail(owner.email, tokens);
     await connection.oAuth2Client.renew();
     const renewed = auth.getRefreshedCredentialsFromClient(connection.oAuth2Client);

@@ -1,0 +1,290 @@
+import { randomBytes } from "node:crypto";
+import { mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { serve } from "../../../standins/controls";
+import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
+import { AnalyticsService } from "../../app/analytics";
+import { ManualClock } from "../../platform/clock";
+import { useTestPlatform } from "../../platform/test-platform";
+import { OSKeystoreService } from "../../security/key-ring-store";
+import { SessionManager } from "../../security/session";
+import { GmailDriveService } from "./drive-store";
+import type { DriveClientBundle } from "./google-auth";
+import { askGoogle } from "./google-request";
+
+const EMAIL = "asha@example.com";
+const store = GmailDriveService.getInstance();
+
+let clock: ManualClock;
+let google: GoogleDouble;
+let connection: DriveClientBundle;
+
+beforeEach(async () => {
+  clock = new ManualClock();
+  useTestPlatform({ clock });
+  google = await startGoogleDouble({ now: () => clock.now() });
+  for (const [name, value] of Object.entries(google.settings())) vi.stubEnv(name, value);
+  connection = store.createOAuthClientFromTokens(EMAIL, google.tokensFor(EMAIL));
+});
+
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+  await google.close();
+});
+
+const text = (content: string) => Buffer.from(content, "utf8");
+const upload = (content: string, name = "zelvanti.enc", fileId: string | null = null) =>
+  store.uploadBackup(EMAIL, text(content), fileId, name, connection);
+const contentOf = (idOrName: string) =>
+  Buffer.from(google.read(EMAIL, idOrName) ?? "", "base64").toString("utf8");
+
+/** Waits between tries pass at once; answers how long they would have been. */
+function skipWaits(): number[] {
+  const waits: number[] = [];
+  vi.spyOn(clock, "sleep").mockImplementation(async (ms) => void waits.push(ms));
+  return waits;
+}
+
+test("a file keeps its id when it is written again, and is made anew when it is gone from Drive", async () => {
+  const made = await upload("first");
+  const { fileId } = made as { fileId: string };
+  expect(await upload("second", "zelvanti.enc", fileId)).toEqual({ success: true, fileId });
+  expect(contentOf(fileId)).toBe("second");
+
+  google.remove(EMAIL, fileId);
+  const anew = await upload("third", "zelvanti.enc", fileId);
+  expect(anew).toMatchObject({ success: true });
+  expect(anew).not.toMatchObject({ fileId });
+  expect(google.files(EMAIL)).toHaveLength(1);
+  expect(contentOf("zelvanti.enc")).toBe("third");
+});
+
+test("a local file is written under its own name, bytes need one", async () => {
+  const path = join(mkdtempSync(join(tmpdir(), "zelvanti-test-")), "Rent agreement.enc");
+  writeFileSync(path, "a document");
+  expect(await store.uploadBackup(EMAIL, path, "", null, connection)).toMatchObject({
+    success: true,
+  });
+  expect(contentOf("Rent agreement.enc")).toBe("a document");
+
+  google.forgetRequests();
+  const bytes = text("kept by the caller");
+  expect(await store.uploadBackup(EMAIL, bytes, null, null, connection)).toEqual({
+    success: false,
+    error: "cloudFileName is required when uploading from buffer",
+  });
+  expect(google.requests()).toEqual([]);
+  await store.uploadBackup(EMAIL, bytes, null, "kept", connection);
+  expect(bytes.toString()).toBe("kept by the caller");
+});
+
+const UNAVAILABLE = "Google Drive service temporarily unavailable. Please try again.";
+
+test.each([
+  {
+    status: 403,
+    reason: "rateLimitExceeded",
+    tries: 5,
+    error: "Rate limit exceeded. Please try again later.",
+  },
+  {
+    status: 403,
+    reason: "insufficientPermissions",
+    tries: 1,
+    error: "Access denied. Please check your Google Drive permissions.",
+  },
+  {
+    status: 403,
+    reason: "storageQuotaExceeded",
+    tries: 1,
+    error: "Your Google storage is full. Please free up some space and try again.",
+  },
+  { status: 429, reason: "quota", tries: 5, error: "Rate limit exceeded. Please try again later." },
+  { status: 503, reason: "backendError", tries: 5, error: UNAVAILABLE },
+  { status: 504, reason: "timeout", tries: 5, error: "Drive operation failed: timeout" },
+  { status: 400, reason: "invalid", tries: 1, error: "Drive operation failed: invalid" },
+])(
+  "$status $reason: $tries tries, then the user reads why",
+  async ({ tries, error, ...refusal }) => {
+    const waits = skipWaits();
+    google.trouble({ ...refusal, operation: "create", times: "always" });
+    expect(await upload("image")).toEqual({ success: false, error, status: refusal.status });
+    expect(google.requests().map(({ status }) => status)).toEqual(
+      Array(tries).fill(refusal.status),
+    );
+    expect(waits).toHaveLength(tries - 1);
+  },
+);
+
+test("the waits grow and differ by chance", async () => {
+  vi.spyOn(Math, "random").mockReturnValue(0.75);
+  const waits = skipWaits();
+  google.trouble({ status: 403, reason: "rateLimitExceeded", operation: "create", times: 4 });
+  expect(await upload("image")).toMatchObject({ success: true });
+  expect(waits).toEqual([750, 1500, 3000, 6000]);
+});
+
+test("an upload whose line breaks goes on where it was, and makes one file", async () => {
+  skipWaits();
+  const image = "0123456789".repeat(100_000);
+  google.trouble({ operation: "create", cutAfterBytes: 300_000 });
+  google.trouble({ operation: "create", cutAfterBytes: 300_000 });
+  expect(await upload(image)).toMatchObject({ success: true });
+  expect(google.files(EMAIL)).toHaveLength(1);
+  expect(contentOf("zelvanti.enc") === image).toBe(true);
+});
+
+test("a write whose answer is lost is not made twice", async () => {
+  skipWaits();
+  google.trouble({ operation: "create", drop: true, landed: true });
+  expect(await upload("image")).toMatchObject({ success: true });
+  expect(google.files(EMAIL)).toHaveLength(1);
+});
+
+test("the caller can stop a write before each try", async () => {
+  skipWaits();
+  google.trouble({ operation: "create", status: 503 });
+  let tries = 0;
+  const beforeEachTry = () => {
+    if (++tries > 1) throw new Error("The edit lock is gone");
+  };
+  const result = await store.uploadBackup(EMAIL, text("image"), null, "zelvanti.enc", connection, {
+    beforeEachTry,
+  });
+  expect(result).toEqual({ success: false, error: "The edit lock is gone" });
+  expect(google.requests()).toHaveLength(1);
+  expect(google.files(EMAIL)).toEqual([]);
+});
+
+test("of two files with one name, every computer finds the one made first", async () => {
+  const track = vi.spyOn(AnalyticsService.getInstance(), "track");
+  const name = "sync_lock.json";
+  const place = (createdTime: string) => google.place(EMAIL, { name, createdTime });
+  const later = place("2025-01-02T10:00:01.000Z");
+  const earlier = place("2025-01-02T10:00:00.000Z");
+  google.place(EMAIL, { name, createdTime: "2025-01-01T00:00:00.000Z", trashed: true });
+
+  expect(await store.findFileByName(EMAIL, name, connection)).toMatchObject({ fileId: earlier });
+  expect(track).toHaveBeenCalledExactlyOnceWith("cloud_duplicate_file_found", {
+    file_name: name,
+    duplicate_count: 2,
+  });
+  const all = await store.listFilesByName(EMAIL, name, connection);
+  expect(all.map(({ fileId }) => fileId).sort()).toEqual([earlier, later].sort());
+});
+
+test("names with quotes and backslashes are found, and only they", async () => {
+  const name = "Asha's \\ will' or name != '";
+  google.place(EMAIL, { name: "Another" });
+  const fileId = google.place(EMAIL, { name });
+  expect(await store.listFilesByName(EMAIL, name, connection)).toMatchObject([{ fileId }]);
+  expect(await store.findFileByName(EMAIL, "No such file", connection)).toBeNull();
+});
+
+test("a probe tells a missing file from a Drive that can't say", async () => {
+  skipWaits();
+  const probe = (fileId: string) => store.getFileInfo(EMAIL, fileId, connection);
+  const here = google.place(EMAIL, { name: "a", modifiedTime: "2025-01-02T10:00:00.000Z" });
+  const trashed = google.place(EMAIL, { name: "b", trashed: true });
+  expect(await probe(here)).toEqual({ exists: true, modifiedTime: "2025-01-02T10:00:00.000Z" });
+  expect(await probe(trashed)).toEqual({ exists: false });
+  expect(await probe("gone")).toEqual({ exists: false });
+  google.trouble({ operation: "get", status: 500, times: 5 });
+  expect(await probe(here)).toEqual({ exists: false, error: UNAVAILABLE, status: 500 });
+  google.trouble({ operation: "get", drop: true, times: 5 });
+  expect(await probe(here)).toEqual({
+    exists: false,
+    error: "Drive operation failed: The network connection to Google failed (ECONNRESET)",
+  });
+});
+
+test("a file that is gone already counts as deleted", async () => {
+  const fileId = google.place(EMAIL, { name: "old" });
+  expect(await store.deleteBackup(EMAIL, fileId, connection)).toEqual({ success: true });
+  expect(google.files(EMAIL)).toEqual([]);
+  expect(await store.deleteBackup(EMAIL, fileId, connection)).toEqual({ success: true });
+});
+
+test("a download brings the bytes, or the user's sentence and the status", async () => {
+  const fileId = google.place(EMAIL, { name: "a", base64: "AP8Q" });
+  const found = await store.downloadBackup(EMAIL, fileId, connection);
+  expect(found).toEqual({ success: true, data: Buffer.from([0, 255, 16]) });
+  expect(await store.downloadBackup(EMAIL, "gone", connection)).toEqual({
+    success: false,
+    error: "Drive folder not found.",
+    status: 404,
+  });
+});
+
+describe("with stored tokens", () => {
+  const tokens = OSKeystoreService.getInstance();
+
+  beforeEach(async () => {
+    SessionManager.getInstance().createSession();
+    SessionManager.getInstance().setOAuthKey(randomBytes(32));
+    await tokens.storeEncryptedOAuthData(EMAIL, google.tokensFor(EMAIL));
+  });
+  afterEach(() => SessionManager.getInstance().clearSession());
+
+  test("an access token that ran out is renewed and kept", async () => {
+    const before = await tokens.getEncryptedOAuthData(EMAIL);
+    google.expireAccessTokens(EMAIL);
+    (await store.createOAuthClientForEmail(EMAIL)).cleanup();
+    const after = await tokens.getEncryptedOAuthData(EMAIL);
+    expect(after?.access_token).not.toBe(before?.access_token);
+    expect(after?.refresh_token).toBe(before?.refresh_token);
+
+    google.forgetRequests();
+    (await store.createOAuthClientForEmail(EMAIL)).cleanup();
+    expect(google.requests().map(({ operation }) => operation)).toEqual(["list"]);
+  });
+
+  test("a permission taken back reads as a sign-in failure", async () => {
+    google.revokeAccess(EMAIL);
+    await expect(store.createOAuthClientForEmail(EMAIL)).rejects.toThrow("invalid_grant");
+    await expect(store.createOAuthClientForEmail("rohan@example.com")).rejects.toThrow(
+      "OAuth tokens not found in OS keystore for rohan@example.com",
+    );
+  });
+
+  test("the whole space is listed, past one page and with what lies in the bin", async () => {
+    for (let i = 0; i < 1001; i++) google.place(EMAIL, { name: `document ${i}`, text: "12" });
+    google.place(EMAIL, { name: "old", trashed: true });
+    google.setStorageLimit(EMAIL, 5000);
+    const metadata = await store.getMetadata(EMAIL);
+    expect(metadata).toMatchObject({ email: EMAIL, totalFiles: 1002, totalSize: 2002 });
+    expect(metadata.storageQuota).toMatchObject({ limit: "5000", usage: "2002" });
+    expect(metadata.files.filter(({ trashed }) => trashed)).toMatchObject([
+      { name: "old", size: "0" },
+    ]);
+  });
+});
+
+describe("a line that goes quiet", () => {
+  test("fails after the limit without a byte", async () => {
+    google.trouble({ operation: "userinfo", delayMs: 2000 });
+    const headers = { Authorization: `Bearer ${google.tokensFor(EMAIL).access_token}` };
+    const url = `${google.url}/oauth2/v2/userinfo`;
+    await expect(
+      askGoogle({ method: "GET", url, headers, quietLimitMs: 100 }),
+    ).rejects.toMatchObject({
+      code: "ETIMEDOUT",
+    });
+  });
+
+  test("but a slow one may take longer than the limit", async () => {
+    const slow = await serve(async (_request, response) => {
+      for (let i = 0; i < 8; i++) {
+        response.write("x");
+        await new Promise((resolve) => setTimeout(resolve, 50));
+      }
+      response.end();
+    });
+    const answer = await askGoogle({ method: "GET", url: slow.url, quietLimitMs: 200 });
+    expect(answer.body.toString()).toBe("xxxxxxxx");
+    await slow.close();
+  });
+});
