@@ -1,20 +1,157 @@
-/** The one top-level component of the window. */
-import Box from "@mui/material/Box";
-import CircularProgress from "@mui/material/CircularProgress";
-import Typography from "@mui/material/Typography";
+/**
+ * The one top-level component of the window: decides whether it shows the first run, the login or the
+ * signed-in pages, and ends the session on the window's side.
+ */
+import { Suspense, useEffect, useRef, useState } from "react";
+import { HashRouter, useRoutes } from "react-router";
+import { desktopBridge } from "./bridge/desktop-shell";
+import { logger } from "./bridge/logger";
+import { AppLayout } from "./frame/app-layout";
+import { PrivacyProvider } from "./privacy/privacy-provider";
+import { routes } from "./routes";
+import {
+  ClosingSessionOverlay,
+  LoadingScreen,
+  LoginScreenWithLanding,
+  OnboardingFlow,
+} from "./screens";
+import { type Logout, useSessionTimeout } from "./session";
+import { AppSnackbar, SnackbarProvider } from "./snackbar";
+import type { LoginNotice } from "./stand-ins";
+import { FRESH_START, readStartState } from "./start-state";
 import { ThemeProvider } from "./theme/theme-provider";
 
 export function App() {
   return (
-    <ThemeProvider>
-      <Box
-        sx={{ height: "100vh", display: "grid", placeContent: "center", justifyItems: "center" }}
-      >
-        <CircularProgress size={60} />
-        <Typography variant="h6" sx={{ mt: 2 }}>
-          Initializing Zelvanti...
-        </Typography>
-      </Box>
-    </ThemeProvider>
+    <HashRouter>
+      <ThemeProvider>
+        <PrivacyProvider>
+          <SnackbarProvider>
+            <Root />
+            <AppSnackbar />
+          </SnackbarProvider>
+        </PrivacyProvider>
+      </ThemeProvider>
+    </HashRouter>
   );
+}
+
+const NEW_CHANGES_NOTICE: LoginNotice = {
+  title: "New changes are ready",
+  body: "Your data is updated from another device. Sign in to continue.",
+};
+
+function Root() {
+  const [isLoading, setLoading] = useState(true);
+  const [state, setState] = useState(FRESH_START);
+  const [notice, setNotice] = useState<LoginNotice | null>(null);
+  const { isClosing, logout } = useLogout((reason) => {
+    if (reason) setNotice(reason === "cloud_update" ? NEW_CHANGES_NOTICE : null);
+    setState((old) => ({ ...old, isSignedIn: false }));
+  });
+  const { isOnboardingComplete, isSignedIn, isLoginRequiredFirst, biometricType } = state;
+
+  useEffect(() => {
+    readStartState().then((found) => {
+      setState(found);
+      setLoading(false);
+    });
+  }, []);
+
+  useSessionTimeout({
+    trackActivity: isSignedIn,
+    isOnboardingComplete,
+    onTimeout: () => logout("timeout"),
+  });
+
+  const onAuthenticated = () => {
+    setNotice(null);
+    setState((old) => ({ ...old, isSignedIn: true }));
+  };
+
+  const onOnboardingComplete = async () => {
+    setState((old) => ({ ...old, isOnboardingComplete: true }));
+    const isSignedIn = await desktopBridge()
+      ?.api.security.checkAuth()
+      .catch(() => false);
+    setState((old) => ({ ...old, isSignedIn: isSignedIn ?? false }));
+  };
+
+  const view = () => {
+    if (isLoading) return <LoadingScreen />;
+    if (isOnboardingComplete && isSignedIn) {
+      return (
+        <AppLayout onLogout={logout}>
+          <Pages />
+        </AppLayout>
+      );
+    }
+    if (isOnboardingComplete || (isLoginRequiredFirst && !isSignedIn)) {
+      // Before the first run has ended, what was found out at the start holds: nothing is asked again.
+      const knownType = isOnboardingComplete ? (biometricType ?? undefined) : biometricType;
+      return (
+        <LoginScreenWithLanding
+          biometricType={knownType}
+          notice={notice}
+          onAuthenticated={onAuthenticated}
+        />
+      );
+    }
+    return (
+      <OnboardingFlow
+        initialStepId={state.resumeStep}
+        initialPath={state.path}
+        onComplete={onOnboardingComplete}
+      />
+    );
+  };
+
+  return (
+    <>
+      <Suspense fallback={<LoadingScreen />}>{view()}</Suspense>
+      <Suspense>
+        <ClosingSessionOverlay open={isClosing} />
+      </Suspense>
+    </>
+  );
+}
+
+function Pages() {
+  return <Suspense>{useRoutes(routes)}</Suspense>;
+}
+
+/** Ends the session once, however often it is asked to, and not any more when the application quits. */
+function useLogout(onLoggedOut: (reason: Parameters<Logout>[0] | null) => void) {
+  const [isClosing, setClosing] = useState(false);
+  const closing = useRef(false);
+  const mark = (value: boolean) => {
+    closing.current = value;
+    setClosing(value);
+  };
+  const isQuitting = useRef(false);
+
+  useEffect(
+    () =>
+      desktopBridge()?.events.app.onPreparingToQuit(() => {
+        isQuitting.current = true;
+        closing.current = true;
+        setClosing(true);
+      }),
+    [],
+  );
+
+  const logout: Logout = async (reason = "manual") => {
+    if (closing.current) return;
+    mark(true);
+    try {
+      await desktopBridge()?.api.security.logout(reason === "cloud_update" ? "manual" : reason);
+      onLoggedOut(reason);
+    } catch (error) {
+      logger.error("Logout failed:", error);
+      onLoggedOut(null);
+    } finally {
+      if (!isQuitting.current) mark(false);
+    }
+  };
+  return { isClosing, logout };
 }

@@ -1,0 +1,90 @@
+/** The frame around every page of a signed-in user: title bar, sidebar, and the page's own area. */
+import Box from "@mui/material/Box";
+import type { Theme } from "@mui/material/styles";
+import { type ReactNode, useEffect, useState } from "react";
+import { useLocation } from "react-router";
+import { UpdatePill } from "../screens";
+import type { Logout } from "../session";
+import { TOUR_APP_SHELL_ID } from "../tour";
+import { ProfileMenu } from "./account-menu";
+import { isCompact, useCollapse, useTourRequests, useViewportWidth } from "./collapse";
+import { SubmenuPopover, useFlyout } from "./flyout";
+import { getContentHeight } from "./layout";
+import { useMenuState } from "./menu-state";
+import { Sidebar } from "./sidebar";
+import { TitleBar } from "./title-bar";
+
+interface AppLayoutProps {
+  children: ReactNode;
+  onLogout: Logout;
+}
+
+export function AppLayout({ children, onLogout }: AppLayoutProps) {
+  const { pathname } = useLocation();
+  const viewportWidth = useViewportWidth();
+  const { collapsed, toggle, expand } = useCollapse(viewportWidth);
+  const menu = useMenuState(pathname);
+  const flyout = useFlyout();
+  const [accountAnchor, setAccountAnchor] = useState<HTMLElement | null>(null);
+  const closeAccountMenu = () => setAccountAnchor(null);
+  const { close: closeFlyout } = flyout;
+
+  useTourRequests(expand, menu.openOnly);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever the new page is
+  useEffect(closeFlyout, [closeFlyout, pathname]);
+
+  return (
+    <Box id={TOUR_APP_SHELL_ID} sx={shell}>
+      <TitleBar
+        isCompact={isCompact(viewportWidth)}
+        collapsed={collapsed}
+        onToggleSidebar={toggle}
+        onLogout={onLogout}
+      />
+      <UpdatePill />
+      <Box sx={{ flex: 1, minHeight: 0, display: "flex" }}>
+        <Sidebar
+          {...{ collapsed, viewportWidth, menu, flyout }}
+          onProfileClick={(event) => setAccountAnchor(event.currentTarget)}
+        />
+        <Box component="main" id="main-content-container" sx={content}>
+          {children}
+        </Box>
+      </Box>
+      <ProfileMenu
+        open={Boolean(accountAnchor)}
+        anchorEl={accountAnchor}
+        onClose={closeAccountMenu}
+        onLogout={() => onLogout()}
+      />
+      <SubmenuPopover
+        {...flyout.flyout}
+        onClose={flyout.closeSoon}
+        onMouseEnter={flyout.keepOpen}
+        onMouseLeave={flyout.closeSoon}
+      />
+    </Box>
+  );
+}
+
+const shell = {
+  height: "100vh",
+  overflow: "hidden",
+  display: "flex",
+  flexDirection: "column",
+  backgroundColor: "background.default",
+} as const;
+
+const content = (theme: Theme) => ({
+  flex: 1,
+  minWidth: 0,
+  maxWidth: "calc(100% - 2px)",
+  height: getContentHeight(),
+  mr: "2px",
+  mb: "1px",
+  overflow: "auto",
+  scrollbarWidth: "none",
+  backgroundColor: theme.palette.background.paper,
+  border: `1px solid ${theme.palette.divider}`,
+  borderRadius: theme.custom.borderRadius.xl,
+});

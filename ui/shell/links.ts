@@ -1,0 +1,43 @@
+/** Everything the window opens outside itself: web pages, the web viewer, a mail to support. */
+import { APP_CONFIG } from "./app-config";
+import { desktopBridge } from "./bridge/desktop-shell";
+
+/** Nobody waits for the answer: what opens, opens elsewhere. */
+export function openExternal(url: string): void {
+  const open = desktopBridge()?.api.background?.openExternal;
+  if (open) open(url).catch(() => {});
+  else window.open(url, "_blank", "noopener");
+}
+
+/** Reads the vault from any browser, with the Google account and the master password. */
+export const ZELVANTI_WEB_URL = APP_CONFIG.URLS.ZELVANTI_WEB;
+export const ZELVANTI_WEB_HOST = new URL(ZELVANTI_WEB_URL).host;
+export const TOOLTIP = "Access your Zelvanti data from the web";
+
+export function openZelvantiWeb(): void {
+  openExternal(ZELVANTI_WEB_URL);
+}
+
+export interface ContactSupportOptions {
+  /** Which screen it was opened from. */
+  source?: string;
+  category?: string;
+  initialSubject?: string;
+  initialBody?: string;
+  bodyAutoFocus?: "start" | "end";
+  replyEmail?: string;
+}
+
+/** Opens a mail to the support address, with the words that the screen suggests. */
+export function openContactSupport(options: ContactSupportOptions = {}): void {
+  const { initialSubject = "", initialBody = "", replyEmail = "" } = options;
+  openExternal(buildMailtoFallback(initialSubject, initialBody, replyEmail.trim()));
+}
+
+export function buildMailtoFallback(subject: string, body: string, replyEmail: string): string {
+  const text = replyEmail ? `${body}\n\n—\nReply to: ${replyEmail}` : body;
+  const fields = { ...(subject && { subject }), ...(text && { body: text }) };
+  // Mail programs take a plus for a plus, not for a blank.
+  const query = new URLSearchParams(fields).toString().replaceAll("+", "%20");
+  return `mailto:${APP_CONFIG.URLS.SUPPORT_EMAIL}?${query}`;
+}

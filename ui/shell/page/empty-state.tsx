@@ -1,0 +1,77 @@
+/** What a page shows while it has nothing to list: what would be here, and how to begin. */
+import Button, { type ButtonProps } from "@mui/material/Button";
+import Paper from "@mui/material/Paper";
+import type { SxProps, Theme } from "@mui/material/styles";
+import Tooltip from "@mui/material/Tooltip";
+import Typography from "@mui/material/Typography";
+import { cloneElement, type ReactElement, type ReactNode } from "react";
+import { MinimalistIcon } from "../icons";
+
+interface EmptyStateProps {
+  icon?: ReactElement<{ style?: object }>;
+  headline: ReactNode;
+  description?: ReactNode;
+  buttonText?: string;
+  onButtonClick?: () => void;
+  buttonStartIcon?: ReactNode;
+  buttonSize?: ButtonProps["size"];
+  buttonSx?: ButtonProps["sx"];
+  buttonTooltip?: string;
+  /** Takes the place of the button. */
+  action?: ReactNode;
+  sx?: SxProps<Theme>;
+}
+
+export function EmptyState(props: EmptyStateProps) {
+  const { icon, headline, description, buttonText, action, sx } = props;
+  return (
+    <Paper elevation={0} sx={[panel, ...(Array.isArray(sx) ? sx : [sx])]}>
+      {icon ? cloneElement(icon, { style: largeIcon }) : <MinimalistIcon name="info" size="xl" />}
+      <Typography variant="h6" component="h2" sx={{ mt: 2, textAlign: "center" }}>
+        {headline}
+      </Typography>
+      {description && (
+        <Typography
+          variant="body2"
+          sx={{ mt: 0.5, maxWidth: 440, textAlign: "center", mb: action || buttonText ? 2 : 0 }}
+        >
+          {description}
+        </Typography>
+      )}
+      {action ? <div style={{ marginTop: 8 }}>{action}</div> : <EmptyStateButton {...props} />}
+    </Paper>
+  );
+}
+
+function EmptyStateButton(props: EmptyStateProps) {
+  const { buttonText, onButtonClick, buttonStartIcon, buttonSize, buttonSx, buttonTooltip } = props;
+  if (!buttonText || !onButtonClick) return null;
+  const button = (
+    <Button
+      variant="contained"
+      onClick={onButtonClick}
+      startIcon={buttonStartIcon}
+      size={buttonSize}
+      sx={buttonSx}
+    >
+      {buttonText}
+    </Button>
+  );
+  return buttonTooltip ? <Tooltip title={buttonTooltip}>{button}</Tooltip> : button;
+}
+
+const largeIcon = { width: 48, height: 48, fontSize: 48, color: "var(--empty-state-icon)" };
+
+const panel = (theme: Theme) => ({
+  "--empty-state-icon": theme.palette.primary.main,
+  p: 3,
+  minHeight: 220,
+  display: "flex",
+  flexDirection: "column",
+  alignItems: "center",
+  justifyContent: "center",
+  borderRadius: theme.custom.borderRadius.xl,
+  boxShadow: "0 1px 6px rgba(0, 0, 0, 0.04)",
+  backgroundColor:
+    theme.palette.mode === "dark" ? theme.palette.background.paper : theme.palette.grey[50],
+});

@@ -1,0 +1,88 @@
+/** Texts that mask themselves while privacy mode is on. */
+import Typography, { type TypographyProps } from "@mui/material/Typography";
+import type { CSSProperties, ReactNode } from "react";
+import {
+  digitsOnly,
+  getDisplayValue,
+  MASKED_AMOUNT,
+  maskEmail,
+  maskKeepingEnds,
+  type SensitiveValueType,
+  withoutSpaces,
+} from "./masking";
+import { usePrivacy } from "./privacy-provider";
+
+export interface SensitiveDataProps extends Omit<TypographyProps, "children"> {
+  value: ReactNode;
+  type?: SensitiveValueType;
+}
+
+/** A value with a line or a cell of its own. */
+export function SensitiveData({ value, type = "text", sx, ...settings }: SensitiveDataProps) {
+  const { isDataHidden } = usePrivacy();
+  const ownStyle = Array.isArray(sx) ? sx : [sx];
+  if (!isDataHidden) {
+    return (
+      <Typography {...settings} sx={[{ fontVariantNumeric: "tabular-nums" }, ...ownStyle]}>
+        {value}
+      </Typography>
+    );
+  }
+  const keepsItsShape = type === "email" || type === "pan";
+  return (
+    <Typography {...settings} sx={[maskedText, ...ownStyle]}>
+      {keepsItsShape ? getDisplayValue(value, type, true) : MASKED_AMOUNT}
+    </Typography>
+  );
+}
+
+const maskedText = {
+  font: "inherit",
+  fontFamily: "monospace",
+  letterSpacing: "0.1em",
+  fontVariantNumeric: "tabular-nums",
+  color: ({ palette }: { palette: { mode: string } }) =>
+    palette.mode === "dark" ? "rgba(255, 255, 255, 0.7)" : "rgba(0, 0, 0, 0.6)",
+} as const;
+
+export function SensitiveCurrency(props: Omit<SensitiveDataProps, "type">) {
+  return <SensitiveData {...props} type="currency" />;
+}
+
+interface InlineProps {
+  value: string | number | null | undefined;
+  style?: CSSProperties;
+}
+
+/** Inside a running sentence the mask takes its whole look from the words around it. */
+const maskedInline: CSSProperties = {
+  color: "inherit",
+  font: "inherit",
+  letterSpacing: "inherit",
+  verticalAlign: "baseline",
+};
+
+function Inline({ value, style, mask }: InlineProps & { mask(text: string): string }) {
+  const { isDataHidden } = usePrivacy();
+  if (!isDataHidden) return <span style={style}>{value}</span>;
+  return <span style={{ ...style, ...maskedInline }}>{mask(String(value))}</span>;
+}
+
+const maskCode = (text: string) => maskKeepingEnds(withoutSpaces(text));
+const maskNumber = (text: string) => maskKeepingEnds(digitsOnly(text));
+
+export const InlineSensitiveIdentifier = (props: InlineProps) => (
+  <Inline {...props} mask={maskCode} />
+);
+export const InlineSensitivePAN = InlineSensitiveIdentifier;
+export const InlineSensitiveEstablishmentName = InlineSensitiveIdentifier;
+export const InlineSensitiveEstablishmentId = InlineSensitiveIdentifier;
+export const InlineSensitiveLoginId = InlineSensitiveIdentifier;
+
+export const InlineSensitivePhone = (props: InlineProps) => <Inline {...props} mask={maskNumber} />;
+export const InlineSensitiveUAN = InlineSensitivePhone;
+
+export const InlineSensitiveName = (props: InlineProps) => (
+  <Inline {...props} mask={maskKeepingEnds} />
+);
+export const InlineSensitiveEmail = (props: InlineProps) => <Inline {...props} mask={maskEmail} />;

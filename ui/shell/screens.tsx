@@ -1,0 +1,21 @@
+/**
+ * The screens that the root and the frame show but other folders build. Each is loaded when it is
+ * first needed, so that the window opens fast. One that doesn't exist yet has a plain stand-in.
+ */
+import { type ComponentType, lazy } from "react";
+
+function screen<Props extends object>(load: () => Promise<ComponentType<Props>>) {
+  return lazy(async () => ({ default: await load() }));
+}
+
+/** Stands there until any of the others has loaded. */
+export { LoadingScreen } from "./loading-screen";
+
+const standIn = () => import("./stand-ins");
+
+export const LoginScreenWithLanding = screen(async () => (await standIn()).LoginScreenWithLanding);
+export const OnboardingFlow = screen(async () => (await standIn()).OnboardingFlow);
+export const ClosingSessionOverlay = screen(async () => (await standIn()).ClosingSessionOverlay);
+export const SyncStatusIndicator = screen(async () => (await standIn()).SyncStatusIndicator);
+export const ReadOnlyPill = screen(async () => (await standIn()).ReadOnlyPill);
+export const UpdatePill = screen(async () => (await standIn()).UpdatePill);

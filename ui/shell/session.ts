@@ -1,0 +1,95 @@
+/**
+ * The window's half of the session. The core decides when it has idled out; the window tells it that
+ * somebody is there, and asks.
+ */
+import { useEffect, useEffectEvent } from "react";
+import { APP_CONFIG } from "./app-config";
+import { desktopBridge } from "./bridge/desktop-shell";
+import { logger } from "./bridge/logger";
+
+/** The user said so, nobody was there, or newer data from another device has been taken in. */
+export type LogoutReason = "manual" | "timeout" | "cloud_update";
+
+export type Logout = (reason?: LogoutReason) => Promise<void>;
+
+const SIGNS_OF_LIFE = [
+  "mousedown",
+  "mousemove",
+  "keypress",
+  "scroll",
+  "touchstart",
+  "click",
+  "focus",
+];
+
+/** A moving mouse fires dozens of events a second; the core needs to hear of one. */
+const REPORT_INTERVAL_MS = 1000;
+
+interface SessionTimeoutOptions {
+  trackActivity?: boolean;
+  isOnboardingComplete?: boolean;
+  onTimeout?: () => void | Promise<void>;
+  checkInterval?: number;
+}
+
+export function useSessionTimeout({
+  trackActivity = false,
+  isOnboardingComplete = false,
+  onTimeout,
+  checkInterval = APP_CONFIG.SESSION_TIMEOUT.CHECK_INTERVAL_MS,
+}: SessionTimeoutOptions) {
+  const checkTimeout = useEffectEvent(async () => {
+    try {
+      if (!(await desktopBridge()?.api.security.checkTimeout()) || !onTimeout) return;
+      logger.info("Session timed out — handing off to logout handler");
+      await onTimeout();
+    } catch (error) {
+      logger.error("Failed to check timeout:", error);
+    }
+  });
+
+  useEffect(() => {
+    if (!trackActivity) return;
+    const report = atMostEvery(REPORT_INTERVAL_MS, updateActivity);
+    const options = { capture: true, passive: true };
+    for (const name of SIGNS_OF_LIFE) window.addEventListener(name, report, options);
+    report();
+    return () => {
+      for (const name of SIGNS_OF_LIFE) window.removeEventListener(name, report, options);
+    };
+  }, [trackActivity]);
+
+  useEffect(() => {
+    if (!trackActivity || !isOnboardingComplete) return;
+    const timer = setInterval(() => checkTimeout(), checkInterval);
+    return () => clearInterval(timer);
+  }, [trackActivity, isOnboardingComplete, checkInterval]);
+}
+
+async function updateActivity(): Promise<void> {
+  try {
+    await desktopBridge()?.api.security.updateActivity();
+  } catch (error) {
+    logger.error("Failed to update activity:", error);
+  }
+}
+
+/**
+ * Passes the first call on at once, and of those that follow closely only one, at the end of the
+ * interval: the last sign of life counts as well.
+ */
+export function atMostEvery(interval: number, action: () => void): () => void {
+  let lastRun = Number.NEGATIVE_INFINITY;
+  let pending: ReturnType<typeof setTimeout> | undefined;
+  const run = () => {
+    pending = undefined;
+    lastRun = performance.now();
+    action();
+  };
+  return () => {
+    if (pending !== undefined) return;
+    const rest = lastRun + interval - performance.now();
+    if (rest > 0) pending = setTimeout(run, rest);
+    else run();
+  };
+}
