@@ -56,6 +56,8 @@ export class Accounts {
   private readonly codes = new Map<string, PendingCode>();
   private readonly accessTokens = new Map<string, Grant & { until: number }>();
   private readonly refreshTokens = new Map<string, Grant>();
+  /** Every secret that was handed out or shown here; none of them may turn up in a log or file. */
+  readonly secrets = new Set<string>();
 
   constructor(private readonly now: () => number) {
     this.add("asha@example.com", "Asha Sharma");
@@ -81,6 +83,7 @@ export class Accounts {
   makeCode(pending: PendingCode): string {
     const code = `4/${randomBytes(24).toString("base64url")}`;
     this.codes.set(code, pending);
+    this.secrets.add(code);
     return code;
   }
 
@@ -88,6 +91,7 @@ export class Accounts {
   redeem(code: string, redirectUri: string, verifier: string): TokenAnswer | null {
     const pending = this.codes.get(code);
     this.codes.delete(code);
+    this.secrets.add(verifier);
     const challenge = createHash("sha256").update(verifier).digest("base64url");
     return pending?.redirectUri === redirectUri && pending.challenge === challenge
       ? this.issue(pending.grant)
@@ -98,6 +102,7 @@ export class Accounts {
   issue(grant: Grant): TokenAnswer {
     const refreshToken = `1//${randomBytes(24).toString("base64url")}`;
     this.refreshTokens.set(refreshToken, grant);
+    this.secrets.add(refreshToken);
     return { ...this.issueAccess(grant), refresh_token: refreshToken };
   }
 
@@ -129,14 +134,14 @@ export class Accounts {
     const until = this.now() + ACCESS_SECONDS * 1000;
     this.accessTokens.set(accessToken, { ...grant, until });
     const { email, name } = this.of(grant.email);
+    const identity = makeIdentityToken({ email, name, exp: Math.floor(until / 1000) });
+    this.secrets.add(accessToken).add(identity);
     return {
       access_token: accessToken,
       expires_in: ACCESS_SECONDS,
       scope: grant.scopes.join(" "),
       token_type: "Bearer",
-      ...(grant.scopes.includes("openid") && {
-        id_token: makeIdentityToken({ email, name, exp: Math.floor(until / 1000) }),
-      }),
+      ...(grant.scopes.includes("openid") && { id_token: identity }),
     };
   }
 }

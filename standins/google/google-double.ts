@@ -92,6 +92,11 @@ export class GoogleDouble {
     if (!back.ok) throw new Error(`The sign-in page answered ${back.status}`);
   }
 
+  /** Every code, verifier and token so far, to make sure that none is found in a log or file. */
+  secrets(): string[] {
+    return [...this.accounts.secrets];
+  }
+
   /** The account's access tokens stop working; the next request has to refresh. */
   expireAccessTokens(email: string): void {
     this.accounts.expireAccess(email);

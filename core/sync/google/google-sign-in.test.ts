@@ -1,0 +1,240 @@
+import { randomBytes } from "node:crypto";
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { startDataServiceDouble } from "../../../standins/data-service/data-service-double";
+import {
+  type ConsentAnswer,
+  type GoogleDouble,
+  startGoogleDouble,
+} from "../../../standins/google/google-double";
+import { configureLogging } from "../../app/log";
+import { PathManager } from "../../app/paths";
+import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../funds/service/token-storage";
+import { ManualClock } from "../../platform/clock";
+import { type TestPlatform, useTestPlatform } from "../../platform/test-platform";
+import { OSKeystoreService } from "../../security/key-ring-store";
+import { SessionManager } from "../../security/session";
+import { emailRequests } from "./email-requests";
+import { EmailSignInService } from "./email-sign-in";
+
+const signIns = EmailSignInService.getInstance();
+const tokenStore = OSKeystoreService.getInstance();
+const EMAIL = "asha@example.com";
+
+let clock: ManualClock;
+let platform: TestPlatform;
+let google: GoogleDouble;
+
+beforeEach(async () => {
+  clock = new ManualClock(Date.now());
+  platform = useTestPlatform({ clock });
+  PathManager.getInstance().ensureDirectories();
+  google = await startGoogleDouble({ now: () => clock.now() });
+  for (const [name, value] of Object.entries(google.settings())) vi.stubEnv(name, value);
+  SessionManager.getInstance().createSession();
+  SessionManager.getInstance().setOAuthKey(randomBytes(32));
+});
+
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+  SessionManager.getInstance().clearSession();
+  await google.close();
+});
+
+/** The page that the application opened in the browser. */
+const signInPage = () =>
+  vi.waitFor(() => {
+    const [page] = platform.opened;
+    if (!page) throw new Error("No page was opened yet");
+    return page;
+  });
+
+async function answerWith(answer: ConsentAnswer): Promise<void> {
+  await google.consent(await signInPage(), answer);
+}
+
+test("a sign-in with Drive keeps the tokens and opens the data service", async () => {
+  const service = await startDataServiceDouble();
+  vi.stubEnv("ZELVANTI_SERVICE_URL", service.url);
+  const result = signIns.registerEmail("Gmail", "identity_drive", "attempt");
+  await answerWith({ email: EMAIL });
+  expect(await result).toMatchObject({ success: true, email: EMAIL, name: "Asha Sharma" });
+  expect(await tokenStore.getEncryptedOAuthData(EMAIL)).toMatchObject({
+    access_token: expect.stringMatching(/./),
+    refresh_token: expect.stringMatching(/./),
+  });
+  const accessToken = () => TokenStorage.getInstance().getToken(SERVICE_ACCESS_TOKEN);
+  await vi.waitFor(async () => expect(await accessToken()).toBeTruthy());
+  await service.close();
+});
+
+test.each<[string, Partial<ConsentAnswer>, string]>([
+  [
+    "refuses Drive",
+    { refuse: ["drive"] },
+    "Drive access permission is required for cloud backup. Please grant Drive access and try again.",
+  ],
+  [
+    "refuses Drive and the name",
+    { refuse: ["profile", "drive"] },
+    "Drive access permission is required for cloud backup. Please grant Drive access and try again.",
+  ],
+  [
+    "refuses the address",
+    { refuse: ["email"] },
+    "Email permission is required. Please grant email access and try again.",
+  ],
+  [
+    "refuses the name",
+    { refuse: ["profile"] },
+    "Profile permission is required. Please grant profile access and try again.",
+  ],
+  ["cancels at Google", { cancel: true }, "Failed to complete sign-in. Please try again."],
+  ["takes another account", { email: "rohan@example.com" }, "Please sign in with Asha@example.com"],
+])("who %s reads why, and no token is kept", async (_case, answer, error) => {
+  const targetEmail = "Asha@example.com";
+  const result = signIns.registerEmail("gmail", "identity_drive", undefined, { targetEmail });
+  await answerWith({ email: EMAIL, ...answer });
+  expect(await result).toEqual({ success: false, error });
+  expect(await TokenStorage.getInstance().getToken(SERVICE_ACCESS_TOKEN)).toBeNull();
+  for (const email of [EMAIL, "rohan@example.com"])
+    expect(await tokenStore.getEncryptedOAuthData(email)).toBeNull();
+});
+
+test.each<[string, () => void, string]>([
+  [
+    "refuses the code",
+    () => google.trouble({ operation: "token", status: 400, reason: "invalid_grant" }),
+    "Invalid authorization code. Please try again.",
+  ],
+  [
+    "can't be reached",
+    () => google.trouble({ operation: "token", drop: true }),
+    "Network error. Please check your connection and try again.",
+  ],
+  [
+    "doesn't say who it is",
+    () => google.trouble({ operation: "userinfo", status: 500 }),
+    "Failed to complete sign-in. Please try again.",
+  ],
+  [
+    "bars Drive",
+    () => google.trouble({ operation: "list", status: 403, reason: "forbidden" }),
+    "An unexpected error occurred. Please try again.",
+  ],
+  [
+    "is fine but the tokens can't be kept",
+    () => SessionManager.getInstance().clearSession(),
+    "Failed to save credentials. Please try again.",
+  ],
+])("when Google %s the sign-in fails", async (_case, makeTrouble, error) => {
+  makeTrouble();
+  const result = signIns.registerEmail("gmail", "identity_drive");
+  await answerWith({ email: EMAIL });
+  expect(await result).toEqual({ success: false, error });
+});
+
+test("an identity check asks for little and keeps nothing", async () => {
+  const result = signIns.signInForIdentity("gmail");
+  const page = new URL(await signInPage()).searchParams;
+  expect(page.get("scope")).toBe("openid email profile");
+  expect(page.get("prompt")).toBe("select_account");
+  await answerWith({ email: EMAIL });
+  expect(await result).toEqual({ success: true, email: EMAIL });
+  expect(await tokenStore.getEncryptedOAuthData(EMAIL)).toBeNull();
+  expect(google.requests().map(({ operation }) => operation)).toEqual(["token", "userinfo"]);
+});
+
+test("a restore gets the tokens in hand", async () => {
+  const result = signIns.signInWithDriveAccess("gmail");
+  await answerWith({ email: EMAIL });
+  expect(await result).toMatchObject({
+    success: true,
+    email: EMAIL,
+    tokens: { access_token: expect.stringMatching(/./), refresh_token: expect.stringMatching(/./) },
+  });
+  expect(await tokenStore.getEncryptedOAuthData(EMAIL)).toBeNull();
+});
+
+describe("while the browser is open", () => {
+  const redirectUri = async () =>
+    new URL(await signInPage()).searchParams.get("redirect_uri") as string;
+
+  test("the sign-in can be cancelled once", async () => {
+    const result = signIns.registerEmail("gmail", "identity_drive", "attempt");
+    const back = await redirectUri();
+    const cancel = (provider: string, cancellationId: string) =>
+      emailRequests.cancelOAuthFlow({ provider, cancellationId });
+    expect(cancel("outlook", "attempt")).toEqual({ success: false });
+    expect(cancel("gmail", "another")).toEqual({ success: false });
+    expect(cancel("gmail", "attempt")).toEqual({ success: true });
+    expect(cancel("gmail", "attempt")).toEqual({ success: false });
+    const error = "Sign-in was cancelled. Please try again.";
+    expect(await result).toEqual({ success: false, error });
+    await expect(fetch(back)).rejects.toThrow();
+  });
+
+  test("it waits 120 seconds, whatever else asks at its address", async () => {
+    const result = signIns.registerEmail("gmail", "identity_drive");
+    const settled = vi.fn();
+    void result.then(settled);
+    const icon = await fetch(new URL("/favicon.ico", await redirectUri()));
+    expect([icon.status, await icon.text()]).toEqual([404, "Not Found"]);
+    await clock.advance(119_999);
+    expect(settled).not.toHaveBeenCalled();
+    await clock.advance(1);
+    const error = "Sign-in timed out. Please try again.";
+    expect(await result).toEqual({ success: false, error });
+  });
+
+  test.each([
+    [
+      "code=stolen&state=guessed",
+      "Invalid authentication state.",
+      "Security verification failed. Please try again.",
+    ],
+    [
+      "code=stolen",
+      "Invalid authentication state.",
+      "Security verification failed. Please try again.",
+    ],
+    [
+      "code=x&error=denied&state=STATE",
+      "Authentication failed.",
+      "Failed to complete sign-in. Please try again.",
+    ],
+    ["state=STATE", "Authentication canceled.", "Sign-in was cancelled. Please try again."],
+  ])("a return with %s ends it, and no code is used", async (query, heading, error) => {
+    const result = signIns.registerEmail("gmail", "identity_drive");
+    const state = new URL(await signInPage()).searchParams.get("state") ?? "";
+    const page = await fetch(`${await redirectUri()}?${query.replace("STATE", state)}`);
+    const html = await page.text();
+    expect(html).toContain(`<h2>${heading}</h2>`);
+    expect(html).toContain('content="0;url=zelvanti://oauth-complete"');
+    expect(await result).toEqual({ success: false, error });
+    expect(google.requests()).toEqual([]);
+  });
+});
+
+test("no code, verifier or token is readable in any file afterwards", async () => {
+  vi.spyOn(console, "log").mockImplementation(() => {});
+  configureLogging();
+  for (const answer of [{ refuse: ["drive"] }, { cancel: true }, {}] as Partial<ConsentAnswer>[]) {
+    platform.opened.length = 0;
+    const result = signIns.registerEmail("gmail", "identity_drive");
+    await answerWith({ email: EMAIL, ...answer });
+    await result;
+  }
+  const folder = platform.application.folders.userData;
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => readFileSync(join(entry.parentPath, entry.name), "utf8"));
+  const everything = files.join("\n");
+  expect(everything).toContain("GmailProviderService");
+  expect(google.secrets().length).toBeGreaterThan(5);
+  expect(google.secrets().filter((secret) => everything.includes(secret))).toEqual([]);
+  const printed = JSON.stringify(vi.mocked(console.log).mock.calls);
+  expect(google.secrets().filter((secret) => printed.includes(secret))).toEqual([]);
+});
