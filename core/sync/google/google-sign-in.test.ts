@@ -37,9 +37,9 @@ beforeEach(async () => {
 });
 
 afterEach(async () => {
+  SessionManager.getInstance().clearSession();
   vi.unstubAllEnvs();
   vi.restoreAllMocks();
-  SessionManager.getInstance().clearSession();
   await google.close();
 });
 
