@@ -295,9 +295,14 @@ class DriveUpload {
     // A bundle that names another image would bring an old vault back on the next computer.
     if (plan.needsMetadataUpload || imageId !== (known?.imageFileId ?? null)) {
       await this.step("metadata", () =>
-        this.uploadMetadataFile(drive, imageId, owner, known?.bundleFileId),
+        this.uploadMetadataFile(drive, imageId, owner, known?.bundleFileId ?? this.ownBundleId()),
       );
     }
+  }
+
+  /** One that leads to no image any more is overwritten all the same, and not left beside the new. */
+  private ownBundleId(): string | null {
+    return this.rows.getByEmailId(this.plan.id)?.metadata_cloud_file_id ?? null;
   }
 
   private async uploadDatabaseFile(drive: RunDrive, vault: CloudVault | null): Promise<string> {
@@ -320,7 +325,7 @@ class DriveUpload {
     drive: RunDrive,
     imageFileId: string | null,
     owner: string,
-    existing: string | undefined,
+    existing: string | null,
   ): Promise<string> {
     if (!imageFileId) {
       throw new Error("Database must be uploaded before metadata (missing DB fileId)");

@@ -1,0 +1,309 @@
+import { rmSync } from "node:fs";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { GoogleDouble } from "../../../standins/google/google-double";
+import { ConfigService } from "../../app/config";
+import type { ManualClock } from "../../platform/clock";
+import type { DatabaseService } from "../../store/database";
+import { BackupRun } from "../backup-run";
+import { EventBroadcaster } from "../event-broadcaster";
+import { SyncLockService } from "../sync-lock";
+import { BackupStatusRepository, BackupStatusService } from "./backup-status";
+import { CloudBackupService, type EmailUploadPlan, type EmailUploadResult } from "./cloud-backup";
+import { DatabaseBackupService } from "./database-backup";
+import { documentFilePath } from "./document-files";
+import { DocumentSyncRepository, DocumentSyncService } from "./document-sync";
+import { bundleChecksum, type CloudMetadataBundle } from "./metadata-bundle";
+import {
+  ASHA,
+  addDocument,
+  openVaultWithDrives,
+  ROHAN,
+  setDocumentStatus,
+  type VaultWithDrives,
+} from "./test-drives";
+
+const rows = new BackupStatusRepository();
+const status = BackupStatusService.getInstance();
+let vault: VaultWithDrives;
+let google: GoogleDouble;
+let database: DatabaseService;
+let clock: ManualClock;
+let run: BackupRun;
+
+beforeEach(async () => {
+  vault = await openVaultWithDrives((settings) => {
+    for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
+  });
+  ({ google, database, clock } = vault);
+  // Waits between tries pass at once.
+  vi.spyOn(clock, "sleep").mockResolvedValue();
+  await SyncLockService.getInstance().acquire();
+  run = new BackupRun();
+});
+
+afterEach(async () => {
+  run.end();
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+  await google.close();
+});
+
+function planFor(email: string, needs: Partial<EmailUploadPlan> = {}): EmailUploadPlan {
+  const isPrimary = email === ASHA;
+  return {
+    id: isPrimary ? vault.ashaId : vault.rohanId,
+    email,
+    provider: "gmail",
+    is_master_account: isPrimary,
+    needsDbUpload: true,
+    needsMetadataUpload: true,
+    needsDocumentUpload: true,
+    needsDocumentDelete: true,
+    needsSyncStateUpload: isPrimary,
+    forceDocumentReupload: false,
+    ...needs,
+  };
+}
+
+async function backUp(...plans: EmailUploadPlan[]): Promise<EmailUploadResult[]> {
+  const image = await DatabaseBackupService.getInstance().createDatabaseBackup();
+  return CloudBackupService.getInstance().uploadBackupToEmails(
+    plans,
+    image,
+    image.databaseVersion!,
+    image.backupTimestamp!,
+    { run },
+  );
+}
+
+const names = (email: string) =>
+  google
+    .files(email)
+    .map(({ name }) => name)
+    .filter((name) => name !== "sync_lock.json")
+    .sort();
+const bundleOn = (email: string) => google.readJson(email, "metadata.json") as CloudMetadataBundle;
+
+describe("one run", () => {
+  it("brings image, bundle and documents to every drive, the board to the primary one", async () => {
+    addDocument(database, "rent", { filename: "Rent 2024/25: flat?.pdf" });
+    const [asha, rohan] = await backUp(planFor(ASHA), planFor(ROHAN));
+
+    expect([asha, rohan]).toMatchObject([
+      { success: true, documentUploadSuccessCount: 1 },
+      { success: true, documentUploadSuccessCount: 1 },
+    ]);
+    const shared = ["Rent 2024_25_ flat_.pdf", "metadata.json", "zelvanti.enc"];
+    expect(names(ROHAN)).toEqual(shared);
+    expect(names(ASHA)).toEqual([...shared.slice(0, 2), "sync_state.json", "zelvanti.enc"]);
+    for (const [email, result] of [
+      [ASHA, asha],
+      [ROHAN, rohan],
+    ] as const) {
+      expect(bundleOn(email)).toMatchObject({ createdBy: ASHA, databaseFileId: result!.dbFileId });
+    }
+    expect(google.readJson(ASHA, "sync_state.json")).toMatchObject({
+      primaryAccount: ASHA,
+      devices: [{ deviceName: "Test computer" }],
+    });
+    expect(rows.getByEmailId(vault.rohanId)).toMatchObject({
+      last_sync_status: "success",
+      metadata_cloud_file_id: rohan!.metadataFileId,
+    });
+  });
+
+  it("of two drives one answers 500: that one is in error, the other synced, overall error", async () => {
+    google.trouble({ operation: "create", email: ROHAN, status: 500, times: "always" });
+    const [asha, rohan] = await backUp(planFor(ASHA), planFor(ROHAN));
+    const error = "Google Drive service temporarily unavailable. Please try again.";
+    expect(asha!.success).toBe(true);
+    expect(rohan).toMatchObject({ success: false, error, dbSuccess: false, dbError: error });
+    expect(rohan).not.toHaveProperty("metadataSuccess");
+
+    // The new file ids are part of the vault; the following run sends them, and then it settles.
+    await backUp(planFor(ASHA));
+    const overall = status.getOverallSyncStatus();
+    expect(overall).toMatchObject({
+      status: "error",
+      emails: [
+        { email: ASHA, status: "synced", isPrimary: true, providerDisplayName: "Google Drive" },
+        { email: ROHAN, status: "error", syncError: error },
+      ],
+      syncedCount: 1,
+      errorCount: 1,
+    });
+  });
+
+  it("overwrites what is there, whatever ids are stored here", async () => {
+    const [first] = await backUp(planFor(ASHA));
+    rows.createOrUpdateStatus(vault.ashaId, { dbCloudFileId: "gone", metadataCloudFileId: "gone" });
+    const [second] = await backUp(planFor(ASHA));
+    expect(second!.dbFileId).toBe(first!.dbFileId);
+    expect(names(ASHA)).toEqual(["metadata.json", "sync_state.json", "zelvanti.enc"]);
+  });
+
+  it("writes the bundle too when the image became a new object", async () => {
+    const [first] = await backUp(planFor(ASHA));
+    google.remove(ASHA, first!.dbFileId!);
+    const [second] = await backUp(planFor(ASHA, { needsMetadataUpload: false }));
+    expect(second!.dbFileId).not.toBe(first!.dbFileId);
+    expect(bundleOn(ASHA).databaseFileId).toBe(second!.dbFileId);
+  });
+
+  it("leaves another person's vault on a shared account alone", async () => {
+    await backUp(planFor(ROHAN));
+    await clock.advance(60_000);
+    const image = google.place(ROHAN, { name: "zelvanti.enc", text: "Rohan's own vault" });
+    const theirs = { ...bundleOn(ROHAN), createdBy: ROHAN, databaseFileId: image };
+    theirs.checksum = bundleChecksum(theirs);
+    const bundle = google.place(ROHAN, { name: "metadata.json", text: JSON.stringify(theirs) });
+    await backUp(planFor(ROHAN));
+    expect(google.files(ROHAN)).toHaveLength(4);
+    expect(google.readJson(ROHAN, bundle)).toEqual(theirs);
+    expect(Buffer.from(google.read(ROHAN, image)!, "base64").toString()).toBe("Rohan's own vault");
+  });
+
+  it("merges the board: this computer's entry is renewed, the others stay", async () => {
+    await backUp(planFor(ASHA));
+    const board = google.readJson(ASHA, "sync_state.json") as {
+      devices: Record<string, string>[];
+    };
+    const other = { ...board.devices[0], deviceId: "other", deviceName: "Rohan's laptop" };
+    google.remove(ASHA, "sync_state.json");
+    google.place(ASHA, {
+      name: "sync_state.json",
+      text: JSON.stringify({ ...board, devices: [other, ...board.devices] }),
+    });
+    await clock.advance(60_000);
+    await backUp(planFor(ASHA));
+    expect(google.readJson(ASHA, "sync_state.json")).toMatchObject({
+      devices: [other, { ...board.devices[0], lastSyncedAt: new Date(clock.now()).toISOString() }],
+    });
+  });
+
+  it("refreshes every drive's bundle after an update before the refresh counts as done", async () => {
+    const config = ConfigService.getInstance();
+    config.setMetadataSyncCompleted(false);
+    google.trouble({ operation: "create", email: ROHAN, status: 500, times: 5 });
+    await backUp(planFor(ASHA), planFor(ROHAN));
+    expect(config.needsPostUpdateMetadataSync()).toBe(true);
+    await backUp(planFor(ASHA), planFor(ROHAN));
+    expect(config.needsPostUpdateMetadataSync()).toBe(false);
+  });
+
+  it("announces its start and its end once per drive, and counts the marks", async () => {
+    status.markEmailSyncing(vault.ashaId);
+    vault.platform.pushes.length = 0;
+    EventBroadcaster.getInstance().setMainWindow(vault.platform.window);
+    await backUp(planFor(ASHA));
+    const text = vault.platform.pushes.map((push) => JSON.stringify(push));
+    expect(text.filter((push) => push.includes("cloud-sync-start"))).toHaveLength(1);
+    expect(text.filter((push) => push.includes("cloud-sync-complete"))).toHaveLength(1);
+    expect(status.getOverallSyncStatus().status).toBe("syncing");
+    status.markEmailSyncComplete(vault.ashaId);
+    expect(status.getOverallSyncStatus().status).not.toBe("syncing");
+  });
+});
+
+describe("a lost edit lock", () => {
+  it("stops the run before its next write", async () => {
+    await backUp(planFor(ASHA));
+    const lock = google.readJson(ASHA, "sync_lock.json") as Record<string, string>;
+    google.remove(ASHA, "sync_lock.json");
+    google.place(ASHA, {
+      name: "sync_lock.json",
+      text: JSON.stringify({ ...lock, deviceId: "other" }),
+    });
+    await clock.advance(11_000);
+    google.forgetRequests();
+    const results = await backUp(planFor(ASHA), planFor(ROHAN));
+    expect(results).toMatchObject([
+      { success: false, ended: true },
+      { success: false, ended: true },
+    ]);
+    expect(
+      google.requests().filter(({ operation }) => /create|update|delete/.test(operation)),
+    ).toEqual([]);
+    expect(rows.getByEmailId(vault.ashaId)?.last_sync_status).toBe("success");
+  });
+
+  it("that can't be read fails the primary drive only", async () => {
+    google.trouble({ name: "sync_lock.json", status: 503, times: "always" });
+    const [asha, rohan] = await backUp(planFor(ASHA), planFor(ROHAN));
+    expect(asha!.success).toBe(false);
+    expect(asha).not.toHaveProperty("ended");
+    expect(rohan!.success).toBe(true);
+  });
+});
+
+describe("documents", () => {
+  const records = new DocumentSyncRepository();
+  const rowOf = (id: number) => records.getByDocAndEmail(id, vault.ashaId);
+
+  it("a missing one is reported and keeps nothing else back", async () => {
+    addDocument(database, "one");
+    const lost = addDocument(database, "lost", { withFile: false });
+    addDocument(database, "two");
+    const [asha] = await backUp(planFor(ASHA));
+    expect(asha).toMatchObject({
+      success: false,
+      error: "Document file not found: lost.enc",
+      dbSuccess: true,
+      metadataSuccess: true,
+      documentUploadSuccessCount: 2,
+      documentUploadFailedCount: 1,
+    });
+    expect(names(ASHA)).toEqual([
+      "metadata.json",
+      "one.pdf",
+      "sync_state.json",
+      "two.pdf",
+      "zelvanti.enc",
+    ]);
+    expect(rowOf(lost)).toMatchObject({ sync_status: "failure", cloud_file_id: null });
+    expect(rows.getByEmailId(vault.ashaId)?.last_sync_status).toBe("failure");
+  });
+
+  it("a removed one leaves the drive only after the board is written", async () => {
+    const id = addDocument(database, "old");
+    await backUp(planFor(ASHA));
+    setDocumentStatus(database, "old", "deleted");
+    DocumentSyncService.getInstance().markSyncRecordsForDeletion(id);
+
+    google.trouble({ operation: "update", name: "sync_state.json", status: 500, times: 5 });
+    await backUp(planFor(ASHA));
+    expect(names(ASHA)).toContain("old.pdf");
+    const [asha] = await backUp(planFor(ASHA));
+    expect(asha).toMatchObject({ success: true, documentDeleteSuccessCount: 1 });
+    expect(names(ASHA)).not.toContain("old.pdf");
+    expect(rowOf(id)).toMatchObject({ sync_status: "success", cloud_file_id: null });
+  });
+
+  it("one added again while it is being deleted is sent again", async () => {
+    const id = addDocument(database, "back");
+    await backUp(planFor(ASHA));
+    setDocumentStatus(database, "back", "deleted");
+    DocumentSyncService.getInstance().markSyncRecordsForDeletion(id);
+    const deletion = google.hold({ operation: "delete" }, "after");
+    const running = backUp(planFor(ASHA));
+    await google.held(deletion);
+    setDocumentStatus(database, "back", "active");
+    DocumentSyncService.getInstance().ensureSyncRecordsForReactivation("back");
+    google.letGo(deletion);
+    await running;
+    await backUp(planFor(ASHA));
+    expect(names(ASHA)).toContain("back.pdf");
+    expect(rowOf(id)).toMatchObject({ sync_status: "success" });
+  });
+
+  it("all are sent again on demand, except those that only the drive has", async () => {
+    addDocument(database, "here");
+    const away = addDocument(database, "away");
+    await backUp(planFor(ASHA));
+    const fileId = rowOf(away)!.cloud_file_id;
+    rmSync(documentFilePath("away.enc")!);
+    const [asha] = await backUp(planFor(ASHA, { forceDocumentReupload: true }));
+    expect(asha).toMatchObject({ success: true, documentUploadSuccessCount: 1 });
+    expect(rowOf(away)).toMatchObject({ sync_status: "success", cloud_file_id: fileId });
+  });
+});
