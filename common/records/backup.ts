@@ -31,6 +31,8 @@ export type ReconnectResult = Success<{ email: string }> | Failure;
 export type AddDriveResult =
   { status: "success"; message: string; email: string } | { status: "error"; message: string };
 
+export type StepStatus = "success" | "error" | "not_attempted";
+
 /** What one backup run did for one drive. */
 export interface BackupSyncResult {
   emailId: number;
@@ -40,6 +42,11 @@ export interface BackupSyncResult {
   message: string;
   cloudFileId?: string | null;
   error?: string;
+  /** The steps of an upload; absent when there was none. */
+  dbStatus?: StepStatus;
+  metadataStatus?: StepStatus;
+  documentUploadStatus?: StepStatus;
+  documentDeleteStatus?: StepStatus;
 }
 
 export interface DriveFile {

@@ -2,20 +2,70 @@
  * What happens around a user's session without being asked for: makes the vault writable after
  * sign-in, runs every backup, refreshes prices, and sends the last edits before sign-out.
  */
-import type { AppWindow } from "../platform/platform";
+import type { BackupSyncResult } from "../../common/records/backup";
+import type { DevicesStatus } from "../../common/records/devices";
+import { logger } from "../app/log";
+import { type AppWindow, platform } from "../platform/platform";
+import { SecurityService } from "../security/security-service";
+import { DatabaseService } from "../store/database";
+import { AppModeService } from "./app-mode";
+import { AutoSyncOrchestrator } from "./automatic-backup";
+import { DocumentPrefetchService } from "./backup/document-prefetch";
+import { BackupRun, type BackupRunOptions } from "./backup-run";
+import { type BackupRequest, BackupSyncOrchestrator } from "./backup-runs";
+import { CloudKnowledge } from "./cloud-knowledge";
+import {
+  postAttentionNotices,
+  type UpdateOutcome,
+  updateEquityPrices,
+  updateNavs,
+} from "./daily-updates";
+import { DatabaseVersionMonitor } from "./database-version-monitor";
+import { readDevicesStatus } from "./devices-status";
+import { EventBroadcaster } from "./event-broadcaster";
+import { EmailRepository } from "./google/email-accounts";
+import { tellOfKeptCopies } from "./kept-copies";
+import { NotificationService } from "./notifications";
+import { type EnsureReadyOptions, ReadinessChain } from "./readiness";
+import { SyncLockService } from "./sync-lock";
+import { VaultSyncService } from "./vault-sync";
+import { within } from "./waiting";
 
-export interface EnsureReadyOptions {
-  /** Repeats only the steps whose gates don't pass. */
-  resume?: boolean;
-  /** Takes the edit lock even from another computer. */
-  forceAcquireLock?: boolean;
+/** "recovery": after a master-password reset, while nobody is signed in. */
+export type BackupSessionType = "authenticated" | "recovery";
+
+export interface BackgroundTaskRecord {
+  id: string;
+  type: "backup-sync" | "nav-update" | "equity-price-update";
+  status: "running" | "completed" | "failed";
+  /** Empty when the task has no notification. */
+  notificationId: string;
+  startTime: Date;
+  endTime?: Date;
+  result?: unknown;
 }
 
-export type BackupSessionType = "authenticated" | "recovery";
+const FINISH_LIMIT_MS = 30_000;
+const RELEASE_LIMIT_MS = 10_000;
+/** Sending new file ids along takes a second run; after that nothing changes any more. */
+const MOST_LAST_RUNS = 3;
+const LOOK_FOR_USER_MS = 10_000;
+const WAIT_STEP_MS = 500;
 
 export class BackgroundTaskManager {
   private static instance: BackgroundTaskManager | null = null;
+
+  private readonly lock = SyncLockService.getInstance();
+  private readonly readiness = new ReadinessChain();
+  private readonly backgroundTasks = new Map<string, BackgroundTaskRecord>();
   private mainWindow: AppWindow | null = null;
+  private databaseVersionMonitor: DatabaseVersionMonitor | null = null;
+  private autoSyncOrchestrator: AutoSyncOrchestrator | null = null;
+  private stopLookingForUser: (() => void) | null = null;
+  /** The backup or drive clean-up that is going on; there is never a second one beside it. */
+  private activeSyncTaskId: string | null = null;
+  private whenIdle: (() => void)[] = [];
+  private isSigningOut = false;
 
   static getInstance(): BackgroundTaskManager {
     BackgroundTaskManager.instance ??= new BackgroundTaskManager();
@@ -24,61 +74,357 @@ export class BackgroundTaskManager {
 
   setMainWindow(window: AppWindow): void {
     this.mainWindow = window;
+    NotificationService.getInstance().setMainWindow(window);
+    EventBroadcaster.getInstance().setMainWindow(window);
   }
 
+  /** It may have been closed since. */
   getMainWindow(): AppWindow | null {
     return this.mainWindow;
   }
 
+  getBackgroundTasks(): BackgroundTaskRecord[] {
+    return [...this.backgroundTasks.values()];
+  }
+
+  getBackgroundTask(id: string): BackgroundTaskRecord | null {
+    return this.backgroundTasks.get(id) ?? null;
+  }
+
   /** Once per start, before the request handlers are registered. */
-  onAppStartup(): void {}
+  onAppStartup(): void {
+    this.backgroundTasks.clear();
+    this.setFree();
+    NotificationService.getInstance().clearOnStartup();
+    logger.info("BackgroundTaskManager: App startup");
+  }
+
+  // --- a session ---------------------------------------------------------------------------------
 
   /** After every successful sign-in; not waited for, never rejects. */
-  async onUserLogin(): Promise<void> {}
+  async onUserLogin(): Promise<void> {
+    logger.info("BackgroundTaskManager: User logged in");
+    const { session } = this.lock;
+    const isOver = () => session !== this.lock.session || !DatabaseService.getInstance().isOpen();
+    const canWrite = await this.ensureAppModeReady();
+    if (isOver()) return;
 
-  /** First step of every sign-out clean-up: stops the timers. Never waits. */
-  onUserLogout(): void {}
+    if (canWrite) DocumentPrefetchService.getInstance().start();
+    this.attempt("Kept copies", tellOfKeptCopies);
+    postAttentionNotices();
+    if (canWrite) {
+      await this.runNavUpdate();
+      await this.runEquityPriceUpdate();
+      if (isOver()) return;
+    } else {
+      const { primaryBlockingGate } = AppModeService.getInstance().getSnapshot();
+      logger.info(
+        "BackgroundTaskManager: AppMode is read_only — skipping price updates and backup sync",
+        { primaryBlockingGate },
+      );
+    }
+    this.startMonitoringServices();
+    if (!canWrite) return;
+    this.runBackupSync().catch((error) => {
+      logger.error("BackgroundTaskManager: The backup after sign-in failed", error);
+    });
+  }
+
+  /** First step of every sign-out clean-up: stops what runs by itself. Never waits. */
+  onUserLogout(): void {
+    DocumentPrefetchService.getInstance().stop();
+    if (this.isSyncInProgress()) {
+      logger.info("BackgroundTaskManager: Sync in progress during logout, will complete naturally");
+    }
+    this.databaseVersionMonitor?.stop();
+    this.databaseVersionMonitor = null;
+    this.autoSyncOrchestrator?.stop();
+    this.autoSyncOrchestrator = null;
+    this.stopLookingForUser?.();
+    this.stopLookingForUser = null;
+    logger.info("BackgroundTaskManager: Background tasks stopped");
+  }
 
   /**
    * Before app mode is reset, only when the edit lock is to be released: sends what was typed and
    * isn't in Google Drive yet. Ends within 30 s and never rejects.
    */
-  async finishBeforeSignOut(): Promise<void> {}
+  async finishBeforeSignOut(): Promise<void> {
+    this.isSigningOut = true;
+    const { session } = this.lock;
+    try {
+      await within(
+        FINISH_LIMIT_MS,
+        this.sendTheRest(() => session !== this.lock.session),
+      );
+    } catch (error) {
+      logger.error("BackgroundTaskManager: The last backup failed", error);
+    } finally {
+      this.isSigningOut = false;
+    }
+  }
+
+  private async sendTheRest(isOver: () => boolean): Promise<void> {
+    await this.idle();
+    const primary = () => new EmailRepository().getMasterAccountEmail();
+    for (let run = 1; run <= MOST_LAST_RUNS && !isOver() && this.hasUnsentEdits(); run++) {
+      const drive = primary();
+      if (!drive || !AppModeService.getInstance().canWrite()) return;
+      const request = { emailIds: [drive.id] };
+      const results = await this.backUp("backup-sync-sign-out", request, { evenIfTimedOut: true });
+      if (!results.some(({ status }) => status === "success")) return;
+    }
+  }
 
   /**
    * Right after app mode was reset (no wait in between), in place of a direct release: gives the
    * edit lock back, or keeps it when edits are still unsent. Ends within 10 s and never rejects.
    */
-  async releaseLockAtSignOut(): Promise<void> {}
+  async releaseLockAtSignOut(): Promise<void> {
+    if (this.isSyncInProgress() || this.hasUnsentEdits()) {
+      logger.warn(
+        "BackgroundTaskManager: Changes are not in Google Drive yet; this device keeps the sync lock",
+      );
+      return;
+    }
+    const released = await within(RELEASE_LIMIT_MS, this.lock.release());
+    if (!released) {
+      logger.warn(
+        `BackgroundTaskManager: sync lock release timed out after ${RELEASE_LIMIT_MS}ms — continuing cleanup`,
+      );
+    }
+  }
+
+  /** After the quit clean-up: a claim that is still on its way gives the lock back by itself. */
+  waitForLockClaim(): Promise<void> {
+    return this.lock.claimEnded(RELEASE_LIMIT_MS);
+  }
+
+  private hasUnsentEdits(): boolean {
+    if (!DatabaseService.getInstance().isOpen()) return false;
+    return !CloudKnowledge.getInstance().isPrimaryUpToDate();
+  }
+
+  startMonitoringServices(): void {
+    this.attempt("Database version monitor", () => {
+      this.databaseVersionMonitor ??= new DatabaseVersionMonitor();
+      this.databaseVersionMonitor.start();
+    });
+    this.attempt("Automatic backup", () => {
+      this.autoSyncOrchestrator ??= new AutoSyncOrchestrator();
+      this.autoSyncOrchestrator.start();
+    });
+    this.stopLookingForUser ??= platform().clock.every(LOOK_FOR_USER_MS, () =>
+      this.signOutWhenNobodyIsThere(),
+    );
+  }
+
+  /** A window signs out by itself after the idle time; without one the lock would stay here for good. */
+  private signOutWhenNobodyIsThere(): void {
+    const hasWindow = this.mainWindow !== null && !this.mainWindow.isDestroyed();
+    const security = SecurityService.getInstance();
+    if (hasWindow || !security.checkSessionTimeout()) return;
+    logger.info("BackgroundTaskManager: No window and no activity, signing out");
+    security.performCleanup({ releaseLock: true }).catch((error) => {
+      logger.error("BackgroundTaskManager: Signing out failed", error);
+    });
+  }
+
+  private attempt(name: string, work: () => void): void {
+    try {
+      work();
+    } catch (error) {
+      logger.error(`BackgroundTaskManager: ${name} failed`, error);
+    }
+  }
+
+  // --- readiness and devices ---------------------------------------------------------------------
 
   /** Makes the vault writable if it can be; answers whether it is. */
-  async ensureAppModeReady(_options: EnsureReadyOptions = {}): Promise<boolean> {
-    return false;
+  ensureAppModeReady(options: EnsureReadyOptions = {}): Promise<boolean> {
+    return this.readiness.run(options);
   }
 
-  startMonitoringServices(): void {}
+  getDevicesStatus(): Promise<DevicesStatus> {
+    return readDevicesStatus();
+  }
 
+  async updatePasswordFromCloud(
+    password: string,
+  ): Promise<{ ok: true; canWrite: boolean } | { ok: false; reason: string; message: string }> {
+    const answer = await VaultSyncService.getInstance().updatePasswordFromCloud(password);
+    if (!answer.ok) {
+      logger.info("BackgroundTaskManager: The new password was not taken over", answer.reason);
+      return answer;
+    }
+    try {
+      return { ok: true, canWrite: await this.ensureAppModeReady({ resume: true }) };
+    } catch (error) {
+      logger.error("BackgroundTaskManager: Not ready after the new password", error);
+      return { ok: true, canWrite: false };
+    }
+  }
+
+  // --- backups -----------------------------------------------------------------------------------
+
+  /** Answers one result per drive; none when the application is read-only. */
   async runBackupSync(
-    _emailIds?: number[],
-    _taskPrefix = "backup-sync",
-    _force = false,
-    _sessionType: BackupSessionType = "authenticated",
-    _forceDocumentReupload = false,
-  ): Promise<unknown[]> {
-    return [];
+    emailIds: number[] = [],
+    taskPrefix = "backup-sync",
+    force = false,
+    sessionType: BackupSessionType = "authenticated",
+    forceDocumentReupload = false,
+  ): Promise<BackupSyncResult[]> {
+    if (sessionType === "recovery") return this.backUpAfterPasswordReset(taskPrefix);
+    if (!AppModeService.getInstance().canWrite() || this.isSigningOut) {
+      logger.info("BackgroundTaskManager: Backup skipped, AppMode is read_only");
+      return [];
+    }
+    return this.backUp(taskPrefix, { emailIds, force, forceDocumentReupload });
   }
+
+  private backUp(
+    taskPrefix: string,
+    request: BackupRequest,
+    options?: BackupRunOptions,
+  ): Promise<BackupSyncResult[]> {
+    return this.whileBusy(taskPrefix, options, async (run) => {
+      const results = await BackupSyncOrchestrator.getInstance().syncBackupToCloud(run, request);
+      if (!run.isOver()) await this.lock.revalidateOwnershipAfterSync();
+      return results;
+    });
+  }
+
+  /** Shows the drives as syncing before anything is waited for, so that no older outcome passes for its own. */
+  private async backUpAfterPasswordReset(taskPrefix: string): Promise<BackupSyncResult[]> {
+    const orchestrator = BackupSyncOrchestrator.getInstance();
+    const drives = orchestrator.getEmailsToProcess();
+    orchestrator.beginRecovery(drives);
+    let results: BackupSyncResult[] = [];
+    try {
+      await this.idle();
+      results = await this.whileBusy(taskPrefix, {}, (run) =>
+        orchestrator.syncBackupToCloudAfterPasswordReset(run, drives),
+      );
+      return results;
+    } finally {
+      orchestrator.endRecovery(drives, results);
+    }
+  }
+
+  /** Runs one backup under the one flag, with a task record. */
+  private async whileBusy(
+    taskPrefix: string,
+    options: BackupRunOptions | undefined,
+    work: (run: BackupRun) => Promise<BackupSyncResult[]>,
+  ): Promise<BackupSyncResult[]> {
+    if (this.isSyncInProgress()) {
+      logger.warn("BackgroundTaskManager: Already in progress", this.activeSyncTaskId);
+      throw new Error("Backup sync is already in progress");
+    }
+    const task = this.addTask(taskPrefix, "backup-sync");
+    this.activeSyncTaskId = task.id;
+    const run = new BackupRun(options);
+    try {
+      const results = await work(run);
+      const hasSuccess = results.some(({ status }) => status !== "error");
+      const hasErrors = results.some(({ status }) => status === "error");
+      this.completeTask(task, hasSuccess || !hasErrors, { results, hasSuccess, hasErrors });
+      logger.info(`BackgroundTaskManager: ${task.id} ended`, { hasSuccess, hasErrors });
+      return results;
+    } catch (error) {
+      logger.error(`BackgroundTaskManager: ${task.id} failed`, error);
+      this.completeTask(task, false, { error: String(error) });
+      throw error;
+    } finally {
+      run.end();
+      this.setFree();
+      this.autoSyncOrchestrator?.runEnded();
+    }
+  }
+
+  // --- the one flag for backups and drive clean-ups ----------------------------------------------
 
   isSyncInProgress(): boolean {
-    return false;
+    return this.activeSyncTaskId !== null;
   }
 
-  tryAcquireCleanupLock(_id: string): boolean {
-    return false;
-  }
-
-  releaseCleanupLock(_id: string): void {}
-
-  async waitForSyncComplete(_limitMs = 5000): Promise<boolean> {
+  tryAcquireCleanupLock(id: string): boolean {
+    if (this.isSyncInProgress()) {
+      logger.warn(`BackgroundTaskManager: ${id} refused, in progress: ${this.activeSyncTaskId}`);
+      return false;
+    }
+    this.activeSyncTaskId = id;
+    logger.info(`BackgroundTaskManager: ${id} started`);
     return true;
+  }
+
+  releaseCleanupLock(id: string): void {
+    this.setFree();
+    logger.info(`BackgroundTaskManager: ${id} ended`);
+  }
+
+  /** False when it still goes on after the limit. */
+  async waitForSyncComplete(limitMs = 5000): Promise<boolean> {
+    const { clock } = platform();
+    const start = clock.now();
+    while (this.isSyncInProgress()) {
+      await clock.sleep(WAIT_STEP_MS);
+      if (this.isSyncInProgress() && clock.now() - start > limitMs) {
+        logger.warn(`BackgroundTaskManager: Still syncing after ${limitMs}ms`);
+        return false;
+      }
+    }
+    return true;
+  }
+
+  private async idle(): Promise<void> {
+    while (this.isSyncInProgress()) {
+      await new Promise<void>((resolve) => this.whenIdle.push(resolve));
+    }
+  }
+
+  private setFree(): void {
+    this.activeSyncTaskId = null;
+    const waiting = this.whenIdle;
+    this.whenIdle = [];
+    for (const resolve of waiting) resolve();
+  }
+
+  // --- prices ------------------------------------------------------------------------------------
+
+  runNavUpdate(): Promise<void> {
+    return this.runDailyUpdate("nav-update", updateNavs);
+  }
+
+  runEquityPriceUpdate(): Promise<void> {
+    return this.runDailyUpdate("equity-price-update", updateEquityPrices);
+  }
+
+  private async runDailyUpdate(
+    type: "nav-update" | "equity-price-update",
+    update: () => Promise<UpdateOutcome>,
+  ): Promise<void> {
+    const task = this.addTask(type, type);
+    const outcome = await update();
+    if (!outcome) return void this.backgroundTasks.delete(task.id);
+    task.notificationId = outcome.notificationId;
+    this.completeTask(task, outcome.success, outcome.result);
+  }
+
+  // --- task records ------------------------------------------------------------------------------
+
+  private addTask(prefix: string, type: BackgroundTaskRecord["type"]): BackgroundTaskRecord {
+    const startTime = new Date(platform().clock.now());
+    const id = `${prefix}-${startTime.getTime()}`;
+    const task = { id, type, status: "running" as const, notificationId: "", startTime };
+    this.backgroundTasks.set(id, task);
+    return task;
+  }
+
+  private completeTask(task: BackgroundTaskRecord, success: boolean, result: unknown): void {
+    task.status = success ? "completed" : "failed";
+    task.endTime = new Date(platform().clock.now());
+    task.result = result;
   }
 }

@@ -30,9 +30,16 @@ interface Knowledge {
    * overwrite the image it knew. Until a bundle names a new one, images go to a new object.
    */
   newImages: Record<string, { fileId: string; isNamed: boolean }> | null;
+  /** Databases that were kept aside with unsent edits, and that the user has read of. */
+  knownCopies: string[];
 }
 
-const NOTHING_KNOWN: Knowledge = { board: null, startsNewBoard: false, newImages: null };
+const NOTHING_KNOWN: Knowledge = {
+  board: null,
+  startsNewBoard: false,
+  newImages: null,
+  knownCopies: [],
+};
 /** Below every data version: everything here is still to be sent. */
 const NOTHING_SENT = -1;
 
@@ -48,7 +55,11 @@ export class CloudKnowledge {
 
   /** True when the primary drive has everything that was typed here. Needs the database open. */
   isPrimaryUpToDate(): boolean {
-    return this.read().board?.dbVersion === DatabaseService.getInstance().getCurrentVersion();
+    return this.primaryHasVersion(DatabaseService.getInstance().getCurrentVersion());
+  }
+
+  primaryHasVersion(version: number): boolean {
+    return this.read().board?.dbVersion === version;
   }
 
   /** Does the board stand for data that this computer has to take over first? */
@@ -134,6 +145,16 @@ export class CloudKnowledge {
       board: { ...identityOf(board), listsThisComputer: true },
       startsNewBoard: false,
     });
+  }
+
+  // --- databases kept aside -----------------------------------------------------------------------
+
+  isCopyKnown(fileName: string): boolean {
+    return this.read().knownCopies.includes(fileName);
+  }
+
+  copyIsKnown(fileName: string): void {
+    this.change({ knownCopies: [...this.read().knownCopies, fileName] });
   }
 
   // --- the file ----------------------------------------------------------------------------------

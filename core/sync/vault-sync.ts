@@ -2,75 +2,455 @@
  * Keeps this computer's vault as new as the one in Google Drive: finds out whether another computer
  * has backed up newer data or changed the master password, and brings the newer data here.
  */
+import type { GateStatus } from "../../common/records/app-mode";
+import type { RegisteredDevice } from "../../common/records/devices";
+import { ConfigService } from "../app/config";
+import { logger } from "../app/log";
+import { PathManager } from "../app/paths";
+import { platform } from "../platform/platform";
+import { SecureWipeService } from "../security/secure-memory";
+import { SecurityService } from "../security/security-service";
+import { DatabaseService } from "../store/database";
+import { EncryptionService } from "../store/encryption";
+import { AppModeService } from "./app-mode";
+import { CloudKnowledge, type KnownBoard, listsDevice } from "./cloud-knowledge";
+import {
+  type CloudVault,
+  download,
+  findBoard,
+  findCloudVault,
+  type OpenDrive,
+  type SyncStateFile,
+} from "./cloud-vault";
+import { getSyncDeviceIdentity } from "./google/device-identity";
+import { type DriveAccount, primaryAccount, withDrive } from "./primary-drive";
+import { SyncLockService } from "./sync-lock";
+import { SharedWork, within } from "./waiting";
 
-export type FreshnessFailure = "cloudUnavailable" | "invalidCloudState" | "noCloudVault" | "failed";
+interface Versions {
+  localDbVersion: number;
+  cloudDbVersion: number;
+}
+
+interface Trouble {
+  success: false;
+  reason: "cloudUnavailable" | "failed";
+  message: string;
+}
 
 export type EnsureFreshResult =
-  | {
-      success: true;
-      status: "alreadyLatest" | "downloadedFromCloud";
-      localDbVersion: number;
-      cloudDbVersion: number;
-    }
-  | { success: false; reason: FreshnessFailure | "passwordChanged"; message: string };
+  | ({ success: true; status: "alreadyLatest" | "downloadedFromCloud" } & Versions)
+  | { success: false; reason: "passwordChanged"; message: string }
+  | Trouble;
 
 export type PullResult =
-  | {
-      success: true;
-      status: "alreadyLatest" | "replacedFromCloud";
-      localDbVersion: number;
-      cloudDbVersion: number;
-    }
-  | { success: false; reason: FreshnessFailure; message: string };
+  ({ success: true; status: "alreadyLatest" | "replacedFromCloud" } & Versions) | Trouble;
 
+/** A master password that was changed on another computer and still has to be typed here. */
 export interface PasswordRotation {
   cloudSalt: string;
   cloudEbkBase64: string;
   sourceDeviceName?: string;
 }
 
+export interface VaultKeys {
+  dek: Buffer;
+  bek: Buffer;
+}
+
+type AnswerToUser = { ok: true } | { ok: false; message: string };
+
+export type DevicesBoard =
+  | { ok: true; primaryAccount: string; devices: RegisteredDevice[] }
+  | { ok: false; reason: "failed" | "unavailable" | "absent" | "invalid"; message: string };
+
+/** Newer data, prepared beside the live database. */
+interface StagedVault extends Versions {
+  board: KnownBoard;
+  account: DriveAccount;
+}
+
+type Freshness =
+  | ({ kind: "alreadyLatest" } & Versions)
+  | { kind: "cloudNewer"; staged: StagedVault }
+  | { kind: "passwordChanged"; rotation: PasswordRotation };
+
+/** Ends a check with the sentence that the user reads. */
+class CheckFailed extends Error {
+  constructor(
+    readonly reason: Trouble["reason"],
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+const RELEASE_LIMIT_MS = 10_000;
+
+const CANT_PREPARE_UPDATE = "Couldn't prepare an update from Google Drive";
+const CANT_PREPARE_DATA = "Couldn't prepare the latest data on this device";
+const CANT_REACH_DRIVE = "Couldn't reach Google Drive";
+const CANT_APPLY = "Couldn't apply the new changes right now";
+
 export class VaultSyncService {
   private static instance: VaultSyncService | null = null;
+
+  private readonly lock = SyncLockService.getInstance();
+  private readonly knowledge = CloudKnowledge.getInstance();
+  private readonly checks = new SharedWork<EnsureFreshResult>();
+  private readonly pulls = new SharedWork<PullResult>();
+  private staged: StagedVault | null = null;
+  private pendingPasswordRotation: PasswordRotation | null = null;
 
   static getInstance(): VaultSyncService {
     VaultSyncService.instance ??= new VaultSyncService();
     return VaultSyncService.instance;
   }
 
-  async ensureFresh(): Promise<EnsureFreshResult> {
-    return {
-      success: false,
-      reason: "failed",
-      message: "Couldn't prepare an update from Google Drive",
-    };
+  // --- at sign-in --------------------------------------------------------------------------------
+
+  /** Newer data is only prepared: the live database stays until the user applies it. */
+  ensureFresh(): Promise<EnsureFreshResult> {
+    const { session } = this.lock;
+    return this.checks.run(session, () => this.runEnsureFresh(session));
   }
 
-  async applyStagedCloudData(): Promise<{ ok: true } | { ok: false; message: string }> {
-    return { ok: false, message: "Couldn't apply the new changes right now" };
+  private async runEnsureFresh(session: number): Promise<EnsureFreshResult> {
+    const report = (status: Omit<GateStatus<"dataUpToDate">, "updatedAt">) => {
+      if (session !== this.lock.session) return;
+      const updatedAt = new Date(platform().clock.now()).toISOString();
+      AppModeService.getInstance().reportGateStatus("dataUpToDate", { ...status, updatedAt });
+    };
+    report({ ok: false, state: "checking" });
+    this.staged = null;
+    this.clearPendingPasswordRotation();
+    const keys = sessionKeys();
+    try {
+      const found = await this.checkFreshness(keys, session, { asksForNewPassword: true });
+      if (found.kind === "alreadyLatest") {
+        report({ ok: true, state: "upToDate" });
+        const { localDbVersion, cloudDbVersion } = found;
+        return { success: true, status: "alreadyLatest", localDbVersion, cloudDbVersion };
+      }
+      if (found.kind === "cloudNewer") {
+        this.staged = found.staged;
+        report({ ok: false, state: "signInRequired" });
+        const { localDbVersion, cloudDbVersion } = found.staged;
+        return { success: true, status: "downloadedFromCloud", localDbVersion, cloudDbVersion };
+      }
+      this.pendingPasswordRotation = found.rotation;
+      const { sourceDeviceName } = found.rotation;
+      report({
+        ok: false,
+        state: "passwordChanged",
+        ...(sourceDeviceName && { sourceDeviceName }),
+      });
+      const message = "Your master password was changed on another device";
+      return { success: false, reason: "passwordChanged", message };
+    } catch (error) {
+      report({ ok: false, state: "failed" });
+      return troubleOf(error);
+    } finally {
+      wipeKeys(keys);
+    }
   }
 
-  /** Takes copies of the keys; the caller keeps and wipes its own. */
-  async pullAndReplaceIfCloudNewer(_keys: { dek: Buffer; bek: Buffer }): Promise<PullResult> {
-    return {
-      success: false,
-      reason: "failed",
-      message: "Couldn't prepare an update from Google Drive",
+  /** Puts the prepared data in the live database's place; the user has to sign in again. */
+  async applyStagedCloudData(): Promise<AnswerToUser> {
+    const { syncLock, dataUpToDate } = AppModeService.getInstance().getSnapshot().gates;
+    const { staged } = this;
+    if (dataUpToDate?.state !== "signInRequired" || !staged) {
+      return { ok: false, message: CANT_APPLY };
+    }
+    try {
+      if (!this.swapIn(staged)) return { ok: false, message: CANT_APPLY };
+      this.staged = null;
+      if (syncLock?.ok) await this.giveLockBack(staged.account);
+      return { ok: true };
+    } catch (error) {
+      logger.error("VaultSyncService: applyStagedCloudData failed", error);
+      return { ok: false, message: CANT_APPLY };
+    }
+  }
+
+  private async giveLockBack(account: DriveAccount): Promise<void> {
+    const released = await within(RELEASE_LIMIT_MS, this.lock.release(account));
+    if (!released) {
+      logger.warn(
+        `VaultSyncService: applyStagedCloudData sync lock release timed out after ${RELEASE_LIMIT_MS}ms`,
+      );
+    } else if (!released.answer.success) {
+      logger.error("VaultSyncService: the sync lock was not released", released.answer.error);
+    }
+    this.lock.reportReleased();
+  }
+
+  // --- during a master-password reset ------------------------------------------------------------
+
+  /** Replaces the database at once and leaves it closed. The caller keeps and wipes its keys. */
+  pullAndReplaceIfCloudNewer(keys: VaultKeys): Promise<PullResult> {
+    const { session } = this.lock;
+    return this.pulls.run(session, () => this.runPull(keys, session));
+  }
+
+  private async runPull(keys: VaultKeys, session: number): Promise<PullResult> {
+    try {
+      const found = await this.checkFreshness(keys, session, { asksForNewPassword: false });
+      if (found.kind === "alreadyLatest") {
+        const { localDbVersion, cloudDbVersion } = found;
+        return { success: true, status: "alreadyLatest", localDbVersion, cloudDbVersion };
+      }
+      if (found.kind !== "cloudNewer" || !this.swapIn(found.staged)) {
+        throw new CheckFailed("failed", "Couldn't apply the latest data on this device");
+      }
+      const { localDbVersion, cloudDbVersion } = found.staged;
+      return { success: true, status: "replacedFromCloud", localDbVersion, cloudDbVersion };
+    } catch (error) {
+      return troubleOf(error);
+    }
+  }
+
+  // --- comparing ---------------------------------------------------------------------------------
+
+  private async checkFreshness(
+    keys: VaultKeys | null,
+    session: number,
+    { asksForNewPassword }: { asksForNewPassword: boolean },
+  ): Promise<Freshness> {
+    const account = homeAccount();
+    return withDrive(account, async (drive) => {
+      const [vault, board] = await readCloud(drive, account.email);
+      if (session !== this.lock.session || !keys)
+        throw new CheckFailed("failed", CANT_PREPARE_UPDATE);
+      const rotation = asksForNewPassword && vault ? findNewPassword(vault, board) : null;
+      if (rotation) return { kind: "passwordChanged", rotation };
+      return this.compare(drive, account, keys, vault, board);
+    });
+  }
+
+  private async compare(
+    drive: OpenDrive,
+    account: DriveAccount,
+    keys: VaultKeys,
+    vault: CloudVault | null,
+    board: SyncStateFile | null,
+  ): Promise<Freshness> {
+    const { knowledge } = this;
+    const localDbVersion = localVersion();
+    const deviceId = getSyncDeviceIdentity()?.deviceId ?? "";
+    const latest = (cloudDbVersion: number): Freshness => {
+      return { kind: "alreadyLatest", localDbVersion, cloudDbVersion };
     };
+    if (board && !knowledge.isNewerThanLocal(board, localDbVersion, deviceId)) {
+      knowledge.acceptBoard(board);
+      return latest(board.dbVersion);
+    }
+    const lastModifiedAt = board?.lastModifiedAt ?? null;
+    if (!vault) {
+      if (board) knowledge.startNewBoard();
+      knowledge.nothingSent(lastModifiedAt);
+      return latest(localDbVersion);
+    }
+
+    // Without a board that fits the image, the image itself tells how new it is.
+    const imageVersion = await prepareCloudDbToStaging(drive, vault, keys);
+    const isBoardRight = board !== null && board.dbVersion <= imageVersion;
+    if (!isBoardRight) {
+      if (board) knowledge.startNewBoard();
+      if (imageVersion <= localDbVersion) {
+        PathManager.getInstance().clearVaultCloudDir();
+        knowledge.nothingSent(lastModifiedAt);
+        return latest(localDbVersion);
+      }
+    }
+    const dbVersion = isBoardRight ? board.dbVersion : imageVersion;
+    const listsThisComputer = board !== null && listsDevice(board, deviceId);
+    const known = { dbVersion, lastModifiedAt, listsThisComputer };
+    const staged = { localDbVersion, cloudDbVersion: imageVersion, board: known, account };
+    return { kind: "cloudNewer", staged };
+  }
+
+  /** Whatever was typed here and isn't in the cloud stays beside the new database, under its own name. */
+  private swapIn({ board }: StagedVault): boolean {
+    const database = DatabaseService.getInstance();
+    const holdsUnsentEdits =
+      !database.isOpen() ||
+      this.knowledge.hasUnsentEdits(database.getCurrentVersion(), board.listsThisComputer);
+    const stagingPath = PathManager.getInstance().getVaultCloudStagingDbPath();
+    const swapped = database.replaceLocalDbFromCloud(stagingPath, { holdsUnsentEdits });
+    if (swapped.ok) this.knowledge.tookOver(board);
+    else logger.error("VaultSyncService: the new data can't be swapped in", swapped.message);
+    return swapped.ok;
+  }
+
+  // --- the devices screen ------------------------------------------------------------------------
+
+  async readDevicesBoard(): Promise<DevicesBoard> {
+    let account: DriveAccount;
+    try {
+      account = primaryAccount("VaultSyncService");
+    } catch (error) {
+      logger.error("VaultSyncService: no account for the devices", error);
+      return { ok: false, reason: "failed", message: "Couldn't load devices for this account" };
+    }
+    try {
+      const found = await withDrive(account, findBoard);
+      if (!found) {
+        const message =
+          "No device list in Google Drive yet. Open Zelvanti and sync once, then try again.";
+        return { ok: false, reason: "absent", message };
+      }
+      if (!found.board) {
+        return { ok: false, reason: "invalid", message: "Cloud device list is unreadable" };
+      }
+      return {
+        ok: true,
+        primaryAccount: found.board.primaryAccount,
+        devices: found.board.devices,
+      };
+    } catch (error) {
+      logger.warn("VaultSyncService: the device board can't be read", error);
+      return { ok: false, reason: "unavailable", message: CANT_REACH_DRIVE };
+    }
+  }
+
+  // --- a password changed elsewhere --------------------------------------------------------------
+
+  getPendingPasswordRotation(): PasswordRotation | null {
+    return this.pendingPasswordRotation;
+  }
+
+  clearPendingPasswordRotation(): void {
+    this.pendingPasswordRotation = null;
   }
 
   async updatePasswordFromCloud(
-    _password: string,
+    password: string,
   ): Promise<{ ok: true } | { ok: false; reason: string; message: string }> {
-    return {
-      ok: false,
-      reason: "noPending",
-      message: "Zelvanti isn't waiting for a password update on this device.",
-    };
+    const rotation = this.pendingPasswordRotation;
+    if (!rotation) {
+      const message = "Zelvanti isn't waiting for a password update on this device.";
+      return { ok: false, reason: "noPending", message };
+    }
+    try {
+      const { cloudSalt, cloudEbkBase64 } = rotation;
+      const change = { password, cloudSalt, cloudEbkBase64 };
+      const answer = await SecurityService.getInstance().updatePasswordFromCloud(change);
+      if (answer.ok) this.clearPendingPasswordRotation();
+      return answer;
+    } catch (error) {
+      logger.error("VaultSyncService: updatePasswordFromCloud failed", error);
+      const message = "Couldn't update the password on this device. Try again.";
+      return { ok: false, reason: "failed", message };
+    }
   }
+}
 
-  getPendingPasswordRotation(): PasswordRotation | null {
-    return null;
+function homeAccount(): DriveAccount {
+  try {
+    return primaryAccount("VaultSyncService");
+  } catch (error) {
+    logger.error("VaultSyncService: no account to compare with", error);
+    throw new CheckFailed("failed", CANT_PREPARE_UPDATE);
   }
+}
 
-  clearPendingPasswordRotation(): void {}
+/** Both are awaited before anything is decided; a bundle's trouble is told first. */
+async function readCloud(
+  drive: OpenDrive,
+  primaryAddress: string,
+): Promise<[CloudVault | null, SyncStateFile | null]> {
+  const [vault, board] = await Promise.allSettled([
+    findCloudVault(drive, primaryAddress),
+    findBoard(drive),
+  ]);
+  if (vault.status === "rejected") {
+    logger.warn("VaultSyncService: the vault's metadata can't be read", vault.reason);
+    const message = "Couldn't download vault metadata from Google Drive";
+    throw new CheckFailed("cloudUnavailable", message);
+  }
+  if (board.status === "rejected") throw board.reason;
+  return [vault.value, board.value?.board ?? null];
+}
+
+/** The bundle's salt differs from the one here once the master password was changed elsewhere. */
+function findNewPassword(
+  { bundle }: CloudVault,
+  board: SyncStateFile | null,
+): PasswordRotation | null {
+  const localSalt = ConfigService.getInstance().getSalt()?.trim();
+  const { salt: cloudSalt, key: cloudEbkBase64 } = bundle.payload;
+  if (!localSalt || localSalt === cloudSalt.trim()) return null;
+  const source = board?.devices.find(({ deviceId }) => deviceId === board.lastModifiedByDevice);
+  return {
+    cloudSalt: cloudSalt.trim(),
+    cloudEbkBase64,
+    ...(source && { sourceDeviceName: source.deviceName }),
+  };
+}
+
+function localVersion(): number {
+  try {
+    return DatabaseService.getInstance().getCurrentVersion();
+  } catch (error) {
+    logger.error("VaultSyncService: the local data version can't be read", error);
+    throw new CheckFailed("failed", "Couldn't read data version on this device");
+  }
+}
+
+/** Downloads the image and leaves it beside the live database, under the same key. Answers its version. */
+async function prepareCloudDbToStaging(
+  drive: OpenDrive,
+  { imageFileId }: CloudVault,
+  { dek, bek }: VaultKeys,
+): Promise<number> {
+  const wiper = SecureWipeService.getInstance();
+  const paths = PathManager.getInstance();
+  let image: Buffer | null = null;
+  let plain: Buffer | null = null;
+  try {
+    image = await download(drive, imageFileId).catch((error) => {
+      logger.warn("VaultSyncService: the image can't be downloaded", error);
+      const message = "Couldn't download the latest data from Google Drive";
+      throw new CheckFailed("cloudUnavailable", message);
+    });
+    paths.clearVaultCloudDir();
+    plain = EncryptionService.getInstance().decryptBufferData(image, bek);
+    const staged = await DatabaseService.getInstance().materializePlainSqliteBufferToDekFile(
+      plain,
+      dek,
+      paths.getVaultCloudStagingDbPath(),
+    );
+    if (!staged.success || staged.dataVersion === undefined) throw new Error(staged.error);
+    return staged.dataVersion;
+  } catch (error) {
+    if (error instanceof CheckFailed) throw error;
+    logger.error("VaultSyncService: the new data can't be prepared", error);
+    throw new CheckFailed("failed", CANT_PREPARE_DATA);
+  } finally {
+    wiper.wipeMultiple(image, plain);
+  }
+}
+
+/** Copies; null once the session has ended. */
+function sessionKeys(): VaultKeys | null {
+  const security = SecurityService.getInstance();
+  const dek = security.getCurrentDatabaseKey();
+  const { bek, ebk } = security.getBackupKeys();
+  SecureWipeService.getInstance().wipe(ebk);
+  if (dek && bek) return { dek, bek };
+  SecureWipeService.getInstance().wipeMultiple(dek, bek);
+  return null;
+}
+
+function wipeKeys(keys: VaultKeys | null): void {
+  SecureWipeService.getInstance().wipeMultiple(keys?.dek, keys?.bek);
+}
+
+function troubleOf(error: unknown): Trouble {
+  if (error instanceof CheckFailed) {
+    return { success: false, reason: error.reason, message: error.message };
+  }
+  logger.error("VaultSyncService: Google Drive can't be compared with", error);
+  return { success: false, reason: "cloudUnavailable", message: CANT_REACH_DRIVE };
 }

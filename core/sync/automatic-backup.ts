@@ -1,0 +1,130 @@
+/**
+ * Starts backups by itself: soon after the last change of the vault, and again as long as the
+ * primary drive lacks anything that was typed here.
+ */
+import { BackgroundEvent } from "../../common/events";
+import { logger } from "../app/log";
+import { platform } from "../platform/platform";
+import { SessionManager } from "../security/session";
+import { DatabaseService } from "../store/database";
+import { AppModeService } from "./app-mode";
+import { BackgroundTaskManager } from "./background-task-manager";
+import { CloudKnowledge } from "./cloud-knowledge";
+import { EventBroadcaster } from "./event-broadcaster";
+
+/** Changes count as one burst until they have paused for so long. */
+const DEBOUNCE_MS = 5_000;
+/** The longest wait from the first change of a burst; after a failed run as well. */
+const MAX_WAIT_MS = 300_000;
+
+type TimerName = "quietPeriod" | "longestWait" | "overdue";
+
+export class AutoSyncOrchestrator {
+  private isActive = false;
+  private wasWritable = false;
+  private lastChangeAt: number | null = null;
+  private readonly timers = new Map<TimerName, () => void>();
+  private subscriptions: (() => void)[] = [];
+
+  start(): void {
+    if (this.isActive) return void logger.warn("AutoSyncOrchestrator: Already running");
+    this.isActive = true;
+    this.lastChangeAt = null;
+    this.wasWritable = AppModeService.getInstance().canWrite();
+    this.subscriptions = [
+      EventBroadcaster.getInstance().on(BackgroundEvent.DB_VERSION_CHANGED, () =>
+        this.onVersionChange(),
+      ),
+      AppModeService.getInstance().onModeChanged(() => this.onModeChange()),
+    ];
+    this.expectOverdue(DEBOUNCE_MS);
+  }
+
+  stop(): void {
+    if (!this.isActive) return;
+    this.isActive = false;
+    for (const unsubscribe of this.subscriptions) unsubscribe();
+    this.subscriptions = [];
+    this.clearTimers();
+    this.lastChangeAt = null;
+  }
+
+  isRunning(): boolean {
+    return this.isActive;
+  }
+
+  onVersionChange(): void {
+    if (!this.isActive) return;
+    this.lastChangeAt = platform().clock.now();
+    this.arm("quietPeriod", DEBOUNCE_MS, () => this.checkAndTriggerSync(false));
+    if (!this.timers.has("longestWait")) {
+      this.arm("longestWait", MAX_WAIT_MS, () => this.checkAndTriggerSync(true));
+    }
+  }
+
+  private onModeChange(): void {
+    const isWritable = AppModeService.getInstance().canWrite();
+    if (isWritable && !this.wasWritable) this.expectOverdue(DEBOUNCE_MS);
+    this.wasWritable = isWritable;
+  }
+
+  /** Any run, also one that the user started. What it left unsent waits for the next change, or so long. */
+  runEnded(): void {
+    if (this.isActive) this.expectOverdue(MAX_WAIT_MS);
+  }
+
+  /** No change may come any more to start the next run: what is unsent has to be sent all the same. */
+  private expectOverdue(afterMs: number): void {
+    this.arm("overdue", afterMs, () => {
+      const isBusy = BackgroundTaskManager.getInstance().isSyncInProgress();
+      if (!isBusy && AppModeService.getInstance().canWrite() && isBehind()) {
+        return this.checkAndTriggerSync(true);
+      }
+    });
+  }
+
+  async checkAndTriggerSync(isForced: boolean): Promise<void> {
+    if (!this.isActive) return;
+    if (!SessionManager.getInstance().isSessionActive()) {
+      return void logger.debug("AutoSyncOrchestrator: No session, no backup");
+    }
+    const tasks = BackgroundTaskManager.getInstance();
+    const sinceChange = platform().clock.now() - (this.lastChangeAt ?? 0);
+    if (tasks.isSyncInProgress()) return this.tryAgainIn(DEBOUNCE_MS);
+    if (!isForced && sinceChange < DEBOUNCE_MS) return this.tryAgainIn(DEBOUNCE_MS - sinceChange);
+    if (!DatabaseService.getInstance().isOpen()) return;
+
+    this.clearTimers();
+    try {
+      await tasks.runBackupSync([], "backup-sync-auto");
+      this.lastChangeAt = null;
+    } catch (error) {
+      logger.error("AutoSyncOrchestrator: Automatic backup failed", error);
+      this.clearTimers();
+    }
+  }
+
+  clearTimers(): void {
+    for (const cancel of this.timers.values()) cancel();
+    this.timers.clear();
+  }
+
+  private tryAgainIn(ms: number): void {
+    this.arm("quietPeriod", ms, () => this.checkAndTriggerSync(false));
+  }
+
+  private arm(name: TimerName, ms: number, run: () => unknown): void {
+    this.timers.get(name)?.();
+    const cancel = platform().clock.after(ms, () => {
+      this.timers.delete(name);
+      run();
+    });
+    this.timers.set(name, cancel);
+  }
+}
+
+function isBehind(): boolean {
+  return (
+    DatabaseService.getInstance().isOpen() && !CloudKnowledge.getInstance().isPrimaryUpToDate()
+  );
+}

@@ -1,0 +1,330 @@
+/**
+ * Carries out one backup run: makes the vault's image, decides what each drive needs of it, and
+ * folds what the upload reports into one result per drive.
+ */
+import { BackgroundEvent } from "../../common/events";
+import type { BackupSyncResult, StepStatus } from "../../common/records/backup";
+import { ConfigService } from "../app/config";
+import { logger } from "../app/log";
+import { platform } from "../platform/platform";
+import { DatabaseService } from "../store/database";
+import { BackupStatusRepository, BackupStatusService } from "./backup/backup-status";
+import {
+  CloudBackupService,
+  type EmailUploadPlan,
+  type EmailUploadResult,
+} from "./backup/cloud-backup";
+import { type DatabaseBackupResult, DatabaseBackupService } from "./backup/database-backup";
+import { DocumentSyncService } from "./backup/document-sync";
+import { type BackupRun, BackupRunEnded } from "./backup-run";
+import { CloudKnowledge } from "./cloud-knowledge";
+import { EventBroadcaster } from "./event-broadcaster";
+import { type EmailAccountRecord, EmailRepository } from "./google/email-accounts";
+
+export type BackupDrive = Pick<
+  EmailAccountRecord,
+  "id" | "email" | "provider" | "is_master_account"
+>;
+
+export interface BackupRequest {
+  /** Every connected backup drive when left out or empty. */
+  emailIds?: number[];
+  /** Sends image and metadata whether the drive needs them or not. */
+  force?: boolean;
+  forceDocumentReupload?: boolean;
+}
+
+interface SyncOptions extends Omit<BackupRequest, "emailIds"> {
+  run: BackupRun;
+  afterPasswordReset?: boolean;
+}
+
+/** New file ids change the vault a little, so that it has to be sent once more; then it settles. */
+const MOST_RECOVERY_PASSES = 3;
+
+export class BackupSyncOrchestrator {
+  private static instance: BackupSyncOrchestrator | null = null;
+
+  private readonly emails = new EmailRepository();
+  private readonly rows = new BackupStatusRepository();
+  private readonly status = BackupStatusService.getInstance();
+
+  static getInstance(): BackupSyncOrchestrator {
+    BackupSyncOrchestrator.instance ??= new BackupSyncOrchestrator();
+    return BackupSyncOrchestrator.instance;
+  }
+
+  getEmailsToProcess(emailIds: number[] = []): BackupDrive[] {
+    if (emailIds.length === 0) return this.emails.getAllEmailsWithBackupEnabled();
+    return emailIds.flatMap((id) => {
+      const drive = this.emails.getEmailById(id);
+      if (!drive) logger.warn("BackupSyncOrchestrator: No email with id", id);
+      return drive ? [drive] : [];
+    });
+  }
+
+  /** Never rejects. Answers nothing when the edit lock turns out to be lost. */
+  async syncBackupToCloud(
+    run: BackupRun,
+    { emailIds, force = false, forceDocumentReupload = false }: BackupRequest,
+  ): Promise<BackupSyncResult[]> {
+    const drives = this.getEmailsToProcess(emailIds);
+    if (drives.length === 0) return [];
+    try {
+      await this.checkLock(run);
+      const image = await DatabaseBackupService.getInstance().createDatabaseBackup("buffer", run);
+      if (!isReady(image)) return drives.map((drive) => imageFailure(drive, image));
+      return await this.performSyncForEmails(image, drives, { run, force, forceDocumentReupload });
+    } catch (error) {
+      if (error instanceof BackupRunEnded) return [];
+      logger.error("BackupSyncOrchestrator: Backup failed", error);
+      return drives.map((drive) => unexpectedFailure(drive, error));
+    }
+  }
+
+  // --- after a password reset --------------------------------------------------------------------
+
+  /** Shows the drives as syncing from now on; `endRecovery` ends it. */
+  beginRecovery(drives: BackupDrive[]): void {
+    for (const { id: emailId, email } of drives) {
+      this.status.markEmailSyncing(emailId);
+      EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_START, {
+        timestamp: now(),
+        emailId,
+        email,
+      });
+    }
+  }
+
+  /** Sends everything to every drive, until the drives hold the vault as it is. Never rejects. */
+  async syncBackupToCloudAfterPasswordReset(
+    run: BackupRun,
+    drives: BackupDrive[],
+  ): Promise<BackupSyncResult[]> {
+    let results: BackupSyncResult[] = [];
+    try {
+      for (let pass = 1; pass <= MOST_RECOVERY_PASSES; pass++) {
+        await this.checkLock(run);
+        const backups = DatabaseBackupService.getInstance();
+        const image = await backups.createDatabaseBackupAfterPasswordReset("buffer");
+        if (!isReady(image)) return drives.map((drive) => imageFailure(drive, image));
+        results = await this.performSyncForEmails(image, drives, {
+          run,
+          force: true,
+          afterPasswordReset: true,
+        });
+        const isSettled =
+          DatabaseService.getInstance().getCurrentVersion() === image.databaseVersion;
+        if (isSettled || results.some(({ status }) => status === "error")) return results;
+      }
+      const error = "The vault kept changing while it was sent. Please try again.";
+      return results.map((result) => failure(result, `Upload failed: ${error}`, error));
+    } catch (error) {
+      logger.error("BackupSyncOrchestrator: Backup after the password reset failed", error);
+      return drives.map((drive) => unexpectedFailure(drive, error));
+    }
+  }
+
+  endRecovery(drives: BackupDrive[], results: BackupSyncResult[]): void {
+    for (const { id: emailId, email, provider } of drives) {
+      const result = results.find((each) => each.emailId === emailId);
+      const success = result?.status === "success";
+      const error = result?.error ?? "Unknown error";
+      if (!success) this.recordFailure(emailId, error);
+      EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
+        timestamp: now(),
+        emailId,
+        email,
+        provider,
+        success,
+        ...(success ? { fileId: result?.cloudFileId } : { error }),
+      });
+      this.status.markEmailSyncComplete(emailId);
+    }
+  }
+
+  private recordFailure(emailId: number, error: string): void {
+    try {
+      this.rows.createOrUpdateStatus(emailId, {
+        lastSyncAt: now(),
+        lastSyncStatus: "failure",
+        lastSyncError: error,
+      });
+    } catch (cause) {
+      logger.error("BackupSyncOrchestrator: Could not record the failure", cause);
+    }
+  }
+
+  // --- what each drive needs ---------------------------------------------------------------------
+
+  async performSyncForEmails(
+    image: ReadyImage,
+    drives: BackupDrive[],
+    options: SyncOptions,
+  ): Promise<BackupSyncResult[]> {
+    const { run, afterPasswordReset = false } = options;
+    const plans: EmailUploadPlan[] = [];
+    const results = drives.map((drive): BackupSyncResult => {
+      const plan = this.planFor(drive, image.databaseVersion, options);
+      const { id: emailId, email, provider } = drive;
+      if (plan) {
+        plans.push(plan);
+        return { emailId, email, provider, status: "error", message: "Uploading to cloud..." };
+      }
+      const cloudFileId = this.rows.getByEmailId(emailId)?.db_cloud_file_id ?? null;
+      const message = "The cloud backup is already up to date.";
+      return { emailId, email, provider, status: "up_to_date", message, cloudFileId };
+    });
+    if (plans.length === 0) return results;
+    const outcomes = await CloudBackupService.getInstance().uploadBackupToEmails(
+      plans,
+      image,
+      image.databaseVersion,
+      image.backupTimestamp ?? now(),
+      { run, afterPasswordReset },
+    );
+    return updateResultsWithUploadOutcomes(results, outcomes);
+  }
+
+  /** Null when the drive has everything. */
+  private planFor(
+    drive: BackupDrive,
+    version: number,
+    { force = false, forceDocumentReupload = false }: SyncOptions,
+  ): EmailUploadPlan | null {
+    const row = this.rows.getByEmailId(drive.id);
+    const needsImage =
+      force ||
+      ConfigService.getInstance().needsPostUpdateMetadataSync() ||
+      // A bundle may still name an image that is gone, and then the backup opens nothing.
+      row?.metadata_sync_status !== "success" ||
+      !this.hasVersion(drive, version);
+    const { id, email, provider, is_master_account } = drive;
+    const plan: EmailUploadPlan = {
+      id,
+      email,
+      provider,
+      is_master_account,
+      needsDbUpload: needsImage,
+      needsMetadataUpload: needsImage,
+      needsSyncStateUpload: is_master_account && (needsImage || !row?.sync_state_cloud_file_id),
+      ...neededDocuments(id, forceDocumentReupload),
+      forceDocumentReupload,
+    };
+    const isNeeded =
+      plan.needsDbUpload ||
+      plan.needsSyncStateUpload ||
+      plan.needsDocumentUpload ||
+      plan.needsDocumentDelete;
+    return isNeeded ? plan : null;
+  }
+
+  private hasVersion({ id, is_master_account }: BackupDrive, version: number): boolean {
+    const isRecorded = this.status.checkEmailCloudStatus(id, version).isAlreadyUpToDate;
+    if (!is_master_account) return isRecorded;
+    if (!CloudKnowledge.getInstance().primaryHasVersion(version)) return false;
+    // Data that came from this drive brings a row along that was written before its upload.
+    if (!isRecorded) {
+      this.rows.createOrUpdateStatus(id, {
+        latestBackupDbVersion: version,
+        lastSyncStatus: "success",
+        lastSyncError: null,
+      });
+    }
+    return true;
+  }
+
+  /** A lock that can't be read stops the primary drive only, and that later, at its first write. */
+  private checkLock(run: BackupRun): Promise<void> {
+    return run.beforeWrite({ is_master_account: false });
+  }
+}
+
+function neededDocuments(
+  emailId: number,
+  forceReupload: boolean,
+): Pick<EmailUploadPlan, "needsDocumentUpload" | "needsDocumentDelete"> {
+  const documents = DocumentSyncService.getInstance();
+  const pending = documents.getPendingSyncs(emailId);
+  return {
+    needsDocumentUpload: forceReupload
+      ? documents.getActiveDocumentSyncs(emailId).length > 0
+      : pending.some((item) => item.documentStatus === "active"),
+    needsDocumentDelete: pending.some(
+      (item) => item.documentStatus === "deleted" && item.cloudFileId,
+    ),
+  };
+}
+
+// --- results -------------------------------------------------------------------------------------
+
+type ReadyImage = DatabaseBackupResult & { databasePath: string; databaseVersion: number };
+
+function isReady(image: DatabaseBackupResult): image is ReadyImage {
+  return image.success && image.databasePath !== null && image.databaseVersion !== null;
+}
+
+export function updateResultsWithUploadOutcomes(
+  results: BackupSyncResult[],
+  outcomes: EmailUploadResult[],
+): BackupSyncResult[] {
+  return results.map((result) => {
+    if (result.status === "up_to_date") return result;
+    const outcome = outcomes.find(({ emailId }) => emailId === result.emailId);
+    if (!outcome) {
+      logger.error("BackupSyncOrchestrator: No upload result for", result.email);
+      return failure(
+        result,
+        "Upload result not found - upload may have failed unexpectedly",
+        "Upload result not found",
+      );
+    }
+    const steps = {
+      cloudFileId: outcome.dbFileId ?? null,
+      dbStatus: stepStatus(outcome.dbSuccess),
+      metadataStatus: stepStatus(outcome.metadataSuccess),
+      documentUploadStatus: stepStatus(outcome.documentUploadSuccess),
+      documentDeleteStatus: stepStatus(outcome.documentDeleteSuccess),
+    };
+    if (outcome.success) {
+      const message = "Backup uploaded to cloud successfully.";
+      return { ...result, ...steps, status: "success", message };
+    }
+    const error = outcome.error ?? "Unknown error";
+    return failure({ ...result, ...steps }, `Upload failed: ${error}`, error);
+  });
+}
+
+function stepStatus(success: boolean | undefined): StepStatus {
+  if (success === undefined) return "not_attempted";
+  return success ? "success" : "error";
+}
+
+function imageFailure(drive: BackupDrive, image: DatabaseBackupResult): BackupSyncResult {
+  return failure(
+    resultOf(drive),
+    `Database backup failed: ${image.statusMessage}`,
+    image.error || "Database backup creation failed",
+  );
+}
+
+function unexpectedFailure(drive: BackupDrive, cause: unknown): BackupSyncResult {
+  const error = (cause instanceof Error && cause.message) || "Unknown error";
+  return failure(resultOf(drive), `Unexpected error: ${error}`, error);
+}
+
+function resultOf({ id: emailId, email, provider }: BackupDrive) {
+  return { emailId, email, provider };
+}
+
+function failure(
+  result: Omit<BackupSyncResult, "status" | "message">,
+  message: string,
+  error: string,
+): BackupSyncResult {
+  return { ...result, status: "error", message, error };
+}
+
+function now(): string {
+  return new Date(platform().clock.now()).toISOString();
+}

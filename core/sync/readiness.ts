@@ -1,0 +1,85 @@
+/**
+ * Makes the vault writable after sign-in, step by step: this computer holds the edit lock, then has
+ * the latest data, then the schema of this build. A step that fails stops the ones behind it.
+ */
+import { logger } from "../app/log";
+import { platform } from "../platform/platform";
+import { AppModeService } from "./app-mode";
+import { SchemaCompatibilityService } from "./schema-compatibility";
+import { SyncLockService } from "./sync-lock";
+import { VaultSyncService } from "./vault-sync";
+import { SharedWork } from "./waiting";
+
+export interface EnsureReadyOptions {
+  /** Repeats only the steps whose gates don't pass. */
+  resume?: boolean;
+  /** Takes the edit lock even from another computer. */
+  forceAcquireLock?: boolean;
+}
+
+export class ReadinessChain {
+  private readonly lock = SyncLockService.getInstance();
+  private readonly chains = new SharedWork<void>();
+
+  /** Answers whether the vault is writable. A call while a chain runs shares it, whatever its options. */
+  async run(options: EnsureReadyOptions = {}): Promise<boolean> {
+    const { session } = this.lock;
+    await this.chains.run(session, () => this.carryOut(session, options));
+    return session === this.lock.session && AppModeService.getInstance().canWrite();
+  }
+
+  private async carryOut(session: number, options: EnsureReadyOptions): Promise<void> {
+    const resume = options.resume === true;
+    const force = options.forceAcquireLock === true;
+    const isOver = () => session !== this.lock.session;
+    const isNeeded = (gate: "syncLock" | "dataUpToDate" | "schemaCompatible") =>
+      !resume || !passes(gate);
+    logger.info("BackgroundTaskManager: ensureAppModeReady", { resume, force });
+
+    if (isOver()) return;
+    if (isNeeded("syncLock") || force) await this.acquireSyncLock(force);
+    // Only now: taking the lock puts the data in question again.
+    if (isOver() || !passes("syncLock")) return;
+    if (isNeeded("dataUpToDate")) await this.ensureDataUpToDate();
+    if (isOver() || !passes("syncLock") || !passes("dataUpToDate")) return;
+    if (isNeeded("schemaCompatible")) await this.ensureSchemaReady();
+  }
+
+  private async acquireSyncLock(force: boolean): Promise<void> {
+    const { outcome } = await this.lock.acquire({
+      force,
+      whenTakenLate: () => void this.run({ resume: true }),
+    });
+    logger.info(`BackgroundTaskManager: Sync lock outcome: ${outcome}`);
+  }
+
+  private async ensureDataUpToDate(): Promise<void> {
+    try {
+      const answer = await VaultSyncService.getInstance().ensureFresh();
+      const outcome = answer.success ? answer.status : answer.reason;
+      logger.info(`BackgroundTaskManager: Freshness outcome: ${outcome}`);
+    } catch (error) {
+      logger.error("BackgroundTaskManager: The freshness check failed", error);
+      AppModeService.getInstance().reportGateStatus("dataUpToDate", {
+        ok: false,
+        state: "failed",
+        updatedAt: new Date(platform().clock.now()).toISOString(),
+      });
+    }
+  }
+
+  private async ensureSchemaReady(): Promise<void> {
+    const schema = SchemaCompatibilityService.getInstance();
+    try {
+      const isReady = await schema.ensureSchemaReady();
+      logger.info(`BackgroundTaskManager: Schema readiness: ${isReady ? "ready" : "not ready"}`);
+    } catch (error) {
+      logger.error("BackgroundTaskManager: The schema check failed", error);
+      schema.reportFailed();
+    }
+  }
+}
+
+function passes(gate: "syncLock" | "dataUpToDate" | "schemaCompatible"): boolean {
+  return AppModeService.getInstance().getSnapshot().gates[gate]?.ok === true;
+}
