@@ -14,8 +14,7 @@ function publishBridge(transport: PageTransport): void {
   const log = (level: string, ...values: unknown[]) => transport.send(`logger.${level}`, values);
   log("debug", "Bridge: starting");
   try {
-    const value = freezeAll(buildBridge(transport));
-    Object.defineProperty(scope, BRIDGE_NAME, { value, enumerable: true });
+    scope[BRIDGE_NAME] = freezeAll(buildBridge(transport));
     log("debug", "Bridge: requests and events exposed");
   } catch (error) {
     log("error", "Bridge: nothing exposed", error instanceof Error ? error.message : error);
