@@ -16,6 +16,9 @@ import { onboardingRequests } from "./security/onboarding-requests";
 import { securityRequests } from "./security/security-requests";
 import { DatabaseService } from "./store/database";
 import { AppModeService, checkWriteAllowed, pushModeChanges } from "./sync/app-mode";
+import { backupRequests } from "./sync/backup/backup-requests";
+import { emailRequests } from "./sync/google/email-requests";
+import { accountRequests, appModeRequests, notificationRequests } from "./sync/sync-requests";
 
 /** Once per process, before the first window opens. */
 export function registerAllRequests(): RequestRegistry {
@@ -46,14 +49,15 @@ export function registerAllRequests(): RequestRegistry {
     cleanupPasswordResetSession: notBuiltYet,
     clearRecoverySession: notBuiltYet,
   });
-  requests.add("email", notBuiltYet);
+  requests.add("email", emailRequests);
   requests.add("mutualFunds", notBuiltYet);
   requests.add("netWorth", notBuiltYet);
-  requests.add("account", notBuiltYet);
-  requests.add("appMode", notBuiltYet);
+  requests.add("account", accountRequests);
+  requests.add("appMode", appModeRequests);
+  requests.add("background", notificationRequests);
   requests.add("background", linkRequests);
   requests.add("family", notBuiltYet);
-  requests.add("backup", notBuiltYet);
+  requests.add("backup", backupRequests);
   requests.add("portal", notBuiltYet);
   requests.add("epf", notBuiltYet);
   requests.add("ppf", notBuiltYet);
