@@ -1,0 +1,233 @@
+import { rmSync } from "node:fs";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { GoogleDouble } from "../../../standins/google/google-double";
+import { OSKeystoreService } from "../../security/key-ring-store";
+import { AppModeService } from "../app-mode";
+import { BackgroundTaskManager } from "../background-task-manager";
+import { EmailRepository } from "../google/email-accounts";
+import { EmailSignInService } from "../google/email-sign-in";
+import { SyncLockService } from "../sync-lock";
+import { backupRequests } from "./backup-requests";
+import { BackupStatusRepository } from "./backup-status";
+import { documentFilePath } from "./document-files";
+import { DocumentSyncRepository } from "./document-sync";
+import { bundleChecksum, type CloudMetadataBundle } from "./metadata-bundle";
+import { ASHA, addDocument, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./test-drives";
+
+const tasks = BackgroundTaskManager.getInstance();
+let vault: VaultWithDrives;
+let google: GoogleDouble;
+
+beforeEach(async () => {
+  vault = await openVaultWithDrives((settings) => {
+    for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
+  });
+  google = vault.google;
+  AppModeService.getInstance().reset();
+  await SyncLockService.getInstance().acquire();
+  makeWritable();
+  addDocument(vault.database, "rent");
+  await tasks.runBackupSync();
+  await tasks.runBackupSync();
+});
+
+afterEach(async () => {
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+  await google.close();
+});
+
+function makeWritable(): void {
+  const updatedAt = new Date(vault.clock.now()).toISOString();
+  const appMode = AppModeService.getInstance();
+  appMode.reportGateStatus("dataUpToDate", { ok: true, state: "upToDate", updatedAt });
+  appMode.reportGateStatus("schemaCompatible", { ok: true, state: "ready", updatedAt });
+}
+
+const names = (email: string) =>
+  google
+    .files(email)
+    .map(({ name }) => name)
+    .sort();
+const OWN_FILES = ["metadata.json", "rent.pdf", "zelvanti.enc"];
+
+describe("the view of a drive", () => {
+  it("tells the vault's files from those left behind", async () => {
+    google.place(ASHA, { name: "zelvanti.enc", text: "from an older installation" });
+    google.place(ASHA, { name: "old.pdf", text: "gone", trashed: true });
+    const view = await backupRequests.getDriveMetadata(ASHA);
+    expect(view.databaseFiles.map(({ name }) => name)).toEqual(["zelvanti.enc", "metadata.json"]);
+    expect(view.documentFiles.map(({ name }) => name).sort()).toEqual([
+      "rent.pdf",
+      "sync_lock.json",
+      "sync_state.json",
+    ]);
+    expect(view).toMatchObject({ totalFiles: 5, orphanedFilesCount: 1 });
+    const sizes = view.files.map(({ size }) => Number(size));
+    expect(view.totalSize).toBe(sizes.reduce((sum, size) => sum + size, 0));
+  });
+
+  it("fails with a sentence for an address that isn't a drive", async () => {
+    await expect(backupRequests.getDriveMetadata("nobody@example.com")).rejects.toThrow(
+      "Email nobody@example.com not found",
+    );
+  });
+});
+
+describe("clearing away unknown files", () => {
+  const cleanUp = (emailId = vault.ashaId) => backupRequests.cleanupOrphanedFiles(emailId);
+
+  it("deletes what nobody knows, and nothing that the look-ups find", async () => {
+    google.place(ASHA, { name: "left.pdf", text: "1234" });
+    // As after another computer has backed up: what is stored here is out of date.
+    new BackupStatusRepository().createOrUpdateStatus(vault.ashaId, {
+      dbCloudFileId: null,
+      metadataCloudFileId: null,
+      syncStateCloudFileId: null,
+    });
+    expect(await cleanUp()).toMatchObject({
+      success: true,
+      deletedCount: 1,
+      trackedCount: 5,
+      deletedFiles: [{ name: "left.pdf", size: "4" }],
+    });
+    expect(names(ASHA)).toEqual([...OWN_FILES, "sync_lock.json", "sync_state.json"].sort());
+  });
+
+  it("deletes nothing where another person's vault lies too", async () => {
+    const image = google.place(ROHAN, { name: "zelvanti.enc", text: "Rohan's own vault" });
+    const own = google.readJson(ROHAN, "metadata.json") as CloudMetadataBundle;
+    const theirs = { ...own, createdBy: ROHAN, databaseFileId: image };
+    theirs.checksum = bundleChecksum(theirs);
+    google.place(ROHAN, { name: "metadata.json", text: JSON.stringify(theirs) });
+    google.place(ROHAN, { name: "left.pdf", text: "" });
+    const before = names(ROHAN);
+    expect(await cleanUp(vault.rohanId)).toMatchObject({ success: true, deletedCount: 0 });
+    expect(names(ROHAN)).toEqual(before);
+
+    // Without its image the other bundle leads to nothing, and holds nobody up.
+    google.remove(ROHAN, image);
+    expect(await cleanUp(vault.rohanId)).toMatchObject({ deletedCount: 2 });
+    expect(names(ROHAN)).toEqual(OWN_FILES);
+  });
+
+  it("deletes nothing while a document has no known copy", async () => {
+    const id = addDocument(vault.database, "only", { withFile: false });
+    google.place(ASHA, { name: "only.pdf", text: "its only copy" });
+    expect(await cleanUp()).toMatchObject({ success: true, deletedCount: 0 });
+    expect(names(ASHA)).toContain("only.pdf");
+
+    // A stored id that leads to nothing is no copy either.
+    const records = new DocumentSyncRepository();
+    records.create(id, vault.ashaId, "success");
+    records.updateUploadSuccess(id, vault.ashaId, "gone");
+    expect(await cleanUp()).toMatchObject({ success: true, deletedCount: 0 });
+  });
+
+  it("deletes nothing once another computer holds the edit lock", async () => {
+    google.place(ASHA, { name: "zelvanti.enc", text: "on its way from the other computer" });
+    const lock = google.readJson(ASHA, "sync_lock.json") as object;
+    google.remove(ASHA, "sync_lock.json");
+    google.place(ASHA, {
+      name: "sync_lock.json",
+      text: JSON.stringify({ ...lock, deviceId: "other" }),
+    });
+    const before = google.files(ASHA).length;
+    expect((await cleanUp()).deletedCount).toBe(0);
+    expect(google.files(ASHA)).toHaveLength(before);
+  });
+
+  it("gives way to a backup that doesn't end, and gives up after a minute", async () => {
+    tasks.tryAcquireCleanupLock("backup");
+    const waiting = cleanUp();
+    await vault.clock.advance(6000);
+    expect((await waiting).error).toBe(
+      "Cleanup cancelled: Sync did not complete within 5 seconds. Please try again later.",
+    );
+    tasks.releaseCleanupLock("backup");
+
+    google.place(ASHA, { name: "left.pdf", text: "" });
+    const listing = google.hold({ operation: "list", email: ASHA }, "before");
+    const stuck = cleanUp();
+    await google.held(listing);
+    await vault.clock.advance(60_000);
+    expect((await stuck).error).toBe("Cleanup operation timed out after 60 seconds");
+    expect(tasks.isSyncInProgress()).toBe(false);
+    google.letGo(listing);
+    await vault.clock.advance(1000);
+    expect(names(ASHA)).toContain("left.pdf");
+  });
+});
+
+describe("taking a drive out of service", () => {
+  it("deletes the vault from it and forgets it here", async () => {
+    expect(await backupRequests.removeDrive(vault.rohanId)).toEqual({ success: true });
+    expect(names(ROHAN)).toEqual([]);
+    expect(new BackupStatusRepository().getByEmailId(vault.rohanId)).toBeUndefined();
+    expect(new DocumentSyncRepository().getCloudFileIdsByEmail(vault.rohanId)).toEqual([]);
+    expect(new EmailRepository().getEmailById(vault.rohanId)).toMatchObject({
+      provider: "gmail",
+      backup_enabled: false,
+      provider_connected: false,
+    });
+    expect(await OSKeystoreService.getInstance().getEncryptedOAuthData(ROHAN)).toBeNull();
+  });
+
+  it("changes nothing here when a file can't be deleted; a second try ends it", async () => {
+    google.trouble({ operation: "delete", name: "zelvanti.enc", status: 400 });
+    expect((await backupRequests.removeDrive(vault.rohanId)).success).toBe(false);
+    expect(names(ROHAN)).toEqual(["metadata.json", "zelvanti.enc"]);
+    expect(new EmailRepository().getEmailById(vault.rohanId)?.backup_enabled).toBe(true);
+    expect(await backupRequests.removeDrive(vault.rohanId)).toEqual({ success: true });
+  });
+
+  it("is refused for the primary account, and while a backup runs", async () => {
+    expect(await backupRequests.removeDrive(vault.ashaId)).toEqual({
+      success: false,
+      error: "Cannot remove the primary account drive.",
+    });
+    tasks.tryAcquireCleanupLock("backup");
+    expect(await backupRequests.removeDrive(vault.rohanId)).toEqual({
+      success: false,
+      error: "Sync in progress. Try again later.",
+    });
+    tasks.releaseCleanupLock("backup");
+  });
+});
+
+describe("signing in anew", () => {
+  it("makes a vault writable again that was read-only because the sign-in had lapsed", async () => {
+    google.revokeAccess(ASHA);
+    google.expireAccessTokens(ASHA);
+    AppModeService.getInstance().reset();
+    expect(await tasks.ensureAppModeReady()).toBe(false);
+    expect((await backupRequests.getSyncStatus()).emails[0]).toMatchObject({ status: "error" });
+
+    vi.spyOn(EmailSignInService.getInstance(), "registerEmail").mockImplementation(async () => {
+      await OSKeystoreService.getInstance().storeEncryptedOAuthData(ASHA, google.tokensFor(ASHA));
+      return { success: true, email: ASHA };
+    });
+    expect(await backupRequests.reconnectEmail(vault.ashaId)).toEqual({
+      success: true,
+      email: ASHA,
+    });
+    expect(AppModeService.getInstance().canWrite()).toBe(true);
+    expect((await backupRequests.getSyncStatus()).emails[0]?.status).not.toBe("error");
+  });
+
+  it("with another account answers the sign-in's sentence", async () => {
+    const error = `Please sign in with ${ROHAN}`;
+    vi.spyOn(EmailSignInService.getInstance(), "registerEmail").mockResolvedValue({
+      success: false,
+      error,
+    });
+    expect(await backupRequests.reconnectEmail(vault.rohanId)).toEqual({ success: false, error });
+    expect((await backupRequests.getSyncStatus()).status).not.toBe("syncing");
+  });
+});
+
+it("a document file that is on the drive counts as a copy", async () => {
+  rmSync(documentFilePath("rent.enc")!);
+  google.place(ASHA, { name: "left.pdf", text: "" });
+  expect((await backupRequests.cleanupOrphanedFiles(vault.ashaId)).deletedCount).toBe(1);
+});
