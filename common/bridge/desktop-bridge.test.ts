@@ -90,11 +90,10 @@ test("names a picked file by its path, and refuses one without", async () => {
   ]);
 
   pathOfFile = "";
-  await expect(api.file.processStatement(file, "")).rejects.toThrow(
-    "File path not available. Make sure file is from local filesystem.",
-  );
+  const text = "File path not available. Make sure file is from local filesystem.";
+  await expect(api.file.processStatement(file, "")).rejects.toThrow(text);
   expect(requests).toHaveLength(2);
-  expect(messages).toEqual([["logger.error", ["Error processing file:", expect.any(Error)]]]);
+  expect(messages).toEqual([["logger.error", ["Error processing file:", text]]]);
 });
 
 test("every subscription lives and ends on its own", () => {

@@ -160,7 +160,7 @@ function pathFinder(transport: PageTransport, logger: Calls["logger"]) {
       if (path) return path;
       throw new Error("File path not available. Make sure file is from local filesystem.");
     } catch (error) {
-      logger.error(failure, error);
+      logger.error(failure, (error as Error).message);
       throw error;
     }
   };

@@ -363,7 +363,7 @@ export interface TransactionQuery {
   types?: TransactionType[];
   dateFrom?: string;
   dateTo?: string;
-  sortBy?: string;
+  sortBy?: keyof Omit<RecentTransaction, "id" | "folioId">;
   sortDir?: "asc" | "desc";
   /** From 0. */
   page?: number;

@@ -10,12 +10,15 @@ export interface HouseholdRecord {
   display_name: string;
   /** A rich-text document as JSON text. */
   notes: string | null;
+  created_at: string;
   updated_at: string;
 }
 
 /** What the window sends to save a record: its name, and whatever else is filled in. */
 export type RecordFields<Row extends HouseholdRecord> = { display_name: string } & {
-  [Column in Exclude<keyof Row, "id" | "display_name" | "updated_at">]?: Row[Column] | null;
+  [Column in Exclude<keyof Row, "id" | "display_name" | "created_at" | "updated_at">]?:
+    | Row[Column]
+    | null;
 };
 
 export type EntityRole = "holder" | "investor" | "insured" | "nominee" | "borrower" | "owner";

@@ -21,6 +21,7 @@ interface RetirementAccount {
   last_synced_at: string;
   /** "auto" after a portal capture. */
   last_sync_type: "manual" | "auto";
+  created_at: string;
   updated_at: string;
 }
 
@@ -33,7 +34,6 @@ export interface EpfAccount extends RetirementAccount {
   current_establishment_name: string | null;
   current_establishment_id: string | null;
   date_of_joining: string | null;
-  created_at: string;
 }
 
 export interface PpfAccount extends RetirementAccount {
@@ -61,9 +61,7 @@ type AccountFields<Account extends RetirementAccount, Needed extends keyof Accou
   Account,
   Needed | "member_name"
 > & {
-  [Column in Exclude<keyof Account, Needed | keyof RetirementAccount | "created_at">]?:
-    | Account[Column]
-    | null;
+  [Column in Exclude<keyof Account, Needed | keyof RetirementAccount>]?: Account[Column] | null;
 } & { notes?: string | null };
 
 /** The password opens the member portal and is kept among the saved logins. */

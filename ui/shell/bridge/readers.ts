@@ -5,10 +5,6 @@ export async function getAccountProfile() {
   return (await desktopBridge()?.api.account?.getProfile?.()) ?? null;
 }
 
-export async function getSupportedProviders() {
-  return (await desktopBridge()?.api.email?.getSupportedProviders?.()) ?? [];
-}
-
 export async function getAppVersion(): Promise<string> {
   return (await desktopBridge()?.api.app?.getVersion?.()) ?? "0.0.0";
 }
@@ -24,5 +20,11 @@ export const updateService = {
   },
   async getStatus() {
     return (await desktopBridge()?.api.update?.getStatus()) ?? null;
+  },
+};
+
+export const emailProviderService = {
+  async getSupportedProviders() {
+    return (await desktopBridge()?.api.email?.getSupportedProviders?.()) ?? [];
   },
 };
