@@ -2,7 +2,7 @@
  * The one top-level component of the window: decides whether it shows the first run, the login or the
  * signed-in pages, and ends the session on the window's side.
  */
-import { Suspense, useEffect, useRef, useState } from "react";
+import { Suspense, startTransition, useEffect, useRef, useState } from "react";
 import { HashRouter, useRoutes } from "react-router";
 import { desktopBridge } from "./bridge/desktop-shell";
 import { logger } from "./bridge/logger";
@@ -52,10 +52,13 @@ function Root() {
   const { isOnboardingComplete, isSignedIn, isLoginRequiredFirst, biometricType } = state;
 
   useEffect(() => {
-    readStartState().then((found) => {
-      setState(found);
-      setLoading(false);
-    });
+    readStartState().then((found) =>
+      // The loading screen stays until the next one can be drawn.
+      startTransition(() => {
+        setState(found);
+        setLoading(false);
+      }),
+    );
   }, []);
 
   useSessionTimeout({

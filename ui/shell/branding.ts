@@ -23,12 +23,12 @@ export interface ProviderMark {
 const googleMark = SignInProviderRegistry.getProviderInfo("gmail")?.logoSvg ?? "";
 
 const dropboxMark = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 18 18" aria-hidden="true">
-<path fill="#0061FF" d="M5 2 1 4.6 5 7.200l4-2.600zM13 2 9 4.600l4 2.6 4-2.600zM1 9.800l4 2.6 4-2.6-4-2.600zM13 7.2 9 9.800l4 2.6 4-2.600zM5 13.300l4 2.6 4-2.6-4-2.600z"/>
+<path fill="#0061FF" d="M5 2 1 4.6 5 7.2l4-2.6zM13 2 9 4.6l4 2.6 4-2.6zM1 9.8l4 2.6 4-2.6-4-2.6zM13 7.2 9 9.8l4 2.6 4-2.6zM5 13.3l4 2.6 4-2.6-4-2.6z"/>
 </svg>`;
 
 const cloud = (color: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" aria-hidden="true">
-<path fill="${color}" d="M18.5 10.200A6.5 6.5 0 0 0 6.1 8.7 5.5 5.5 0 0 0 6.5 19.500h11.300a4.7 4.7 0 0 0 .7-9.300z"/>
+<path fill="${color}" d="M18.5 10.2A6.5 6.5 0 0 0 6.1 8.7 5.5 5.5 0 0 0 6.5 19.5h11.3a4.7 4.7 0 0 0 .7-9.3z"/>
 </svg>`;
 
 /** By lower-case id, for a provider that brings no mark of its own. */

@@ -2,7 +2,6 @@
 import Box from "@mui/material/Box";
 import ButtonBase from "@mui/material/ButtonBase";
 import Divider from "@mui/material/Divider";
-import ListItemIcon from "@mui/material/ListItemIcon";
 import Menu from "@mui/material/Menu";
 import MenuItem from "@mui/material/MenuItem";
 import type { Theme } from "@mui/material/styles";
@@ -80,7 +79,7 @@ export function ProfileMenu({ open, anchorEl, onClose, onLogout, onNavigate }: P
           </Typography>
         </Box>
       </Box>
-      <Divider component="li" />
+      <Divider component="li" sx={{ my: 1 }} />
       <Entry
         icon="user"
         text="Profile"
@@ -133,9 +132,7 @@ function Entry({ icon, text, selected = false, isDanger = false, ...item }: Entr
         isDanger && danger,
       ].flat()}
     >
-      <ListItemIcon sx={{ color: "inherit" }}>
-        <MinimalistIcon name={icon} size="sm" />
-      </ListItemIcon>
+      <MinimalistIcon name={icon} size="sm" />
       {text}
     </MenuItem>
   );
@@ -173,11 +170,12 @@ const largeTile = {
   color: "primary.contrastText",
 };
 
-const header = { display: "flex", alignItems: "center", gap: 1.5, px: 2, py: 1 };
+const header = { display: "flex", alignItems: "center", gap: 1.5, px: 2, py: 0.5 };
 
 const current = { color: "primary.main", fontWeight: 600 };
 
 const entry = (theme: Theme) => ({
+  gap: 1.5,
   fontSize: 14,
   minHeight: 36,
   "&:hover": { color: theme.palette.primary.main, backgroundColor: theme.palette.surface.hover },

@@ -1,7 +1,7 @@
 /** The frame around every page of a signed-in user: title bar, sidebar, and the page's own area. */
 import Box from "@mui/material/Box";
 import type { Theme } from "@mui/material/styles";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, Suspense, useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { UpdatePill } from "../screens";
 import type { Logout } from "../session";
@@ -9,7 +9,7 @@ import { TOUR_APP_SHELL_ID } from "../tour";
 import { ProfileMenu } from "./account-menu";
 import { isCompact, useCollapse, useTourRequests, useViewportWidth } from "./collapse";
 import { SubmenuPopover, useFlyout } from "./flyout";
-import { getContentHeight } from "./layout";
+import { CONTENT_AREA_ID, getContentHeight } from "./layout";
 import { useMenuState } from "./menu-state";
 import { Sidebar } from "./sidebar";
 import { TitleBar } from "./title-bar";
@@ -41,13 +41,15 @@ export function AppLayout({ children, onLogout }: AppLayoutProps) {
         onToggleSidebar={toggle}
         onLogout={onLogout}
       />
-      <UpdatePill />
+      <Suspense>
+        <UpdatePill />
+      </Suspense>
       <Box sx={{ flex: 1, minHeight: 0, display: "flex" }}>
         <Sidebar
           {...{ collapsed, viewportWidth, menu, flyout }}
           onProfileClick={(event) => setAccountAnchor(event.currentTarget)}
         />
-        <Box component="main" id="main-content-container" sx={content}>
+        <Box component="main" id={CONTENT_AREA_ID} sx={content}>
           {children}
         </Box>
       </Box>

@@ -1,6 +1,5 @@
 /** The sub-entries of a menu group beside its row, while the sidebar is too narrow to hold them. */
 import Fade from "@mui/material/Fade";
-import ListItemIcon from "@mui/material/ListItemIcon";
 import MenuItem from "@mui/material/MenuItem";
 import MenuList from "@mui/material/MenuList";
 import Paper from "@mui/material/Paper";
@@ -103,9 +102,7 @@ export function SubmenuPopover(props: SubmenuPopoverProps) {
                     }}
                     sx={[line, isCurrent && currentLine]}
                   >
-                    <ListItemIcon sx={{ "&&": { minWidth: 20, mr: 1.25 }, color: "inherit" }}>
-                      <MinimalistIcon name={icon} size="sm" />
-                    </ListItemIcon>
+                    <MinimalistIcon name={icon} size="sm" style={{ width: 20, flexShrink: 0 }} />
                     <span style={ellipsis}>{text}</span>
                   </MenuItem>
                 );
@@ -129,6 +126,7 @@ const line = (theme: Theme) => ({
   minHeight: 36,
   mx: 1,
   px: 1,
+  gap: 1.25,
   borderRadius: theme.custom.borderRadius.md,
   fontSize: 14,
   fontWeight: 500,

@@ -28,6 +28,9 @@ export const LAYOUT_CONFIG = {
   },
 } as const;
 
+/** The element in which the page scrolls. */
+export const CONTENT_AREA_ID = "main-content-container";
+
 const { breakpoints, sidebar, appBar } = LAYOUT_CONFIG;
 
 export function getSidebarWidth(collapsed: boolean, viewportWidth: number): number {

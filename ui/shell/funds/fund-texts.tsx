@@ -1,0 +1,54 @@
+/** Small words, lines and sizes that the mutual-fund and stock screens share. */
+import Box from "@mui/material/Box";
+import Typography from "@mui/material/Typography";
+import { format, parse } from "date-fns";
+import type { ReactNode } from "react";
+
+export const PARTIAL_TOOLTIP =
+  "The previous closing price is not available for some holdings, so this value may not reflect the full change.";
+export const NONE_TOOLTIP = "Previous closing price is not available for the holdings.";
+export const COMPARISON_TOOLTIP = "Compared to the previous day market close.";
+
+export const CONTEXT_LABELS = { category: "Category", amc: "AMC", scheme: "Scheme" };
+
+/** Pixels, like the widths below. */
+export const CHART_HEIGHT = 400;
+export const FAMILY_DATA_MODAL_MAX_WIDTH_PX = 610;
+export const INVESTMENT_HISTORY_MONTH_TRANSACTIONS_MODAL_MAX_WIDTH_PX = 800;
+
+/** Folios that belong to nobody yet count as one account together. */
+export function countFamilyAccountsInFolios(
+  folios: readonly { profileId?: number | null }[],
+): number {
+  return new Set(folios.map(({ profileId }) => profileId ?? null)).size;
+}
+
+export function formatFolioCountLabel(count: number): string {
+  return count === 1 ? "1 folio" : `${count} folios`;
+}
+
+export function formatFamilyAccountCountLabel(count: number): string {
+  return count === 1 ? "1 family account" : `${count} family accounts`;
+}
+
+/** "2024-03" is "March 2024". */
+export function getMonthName(month: string): string {
+  return format(parse(month, "yyyy-MM", new Date(0)), "MMMM yyyy");
+}
+
+export function AnalyticsFolioCountLine({ folioCount }: { folioCount: number }) {
+  return <ContextLine>Total folios: {folioCount.toLocaleString()}</ContextLine>;
+}
+
+export function ContextLine({ children }: { children: ReactNode }) {
+  return <Typography variant="body2">{children}</Typography>;
+}
+
+/** A piece of that line that stands out. */
+export function PrimaryValue({ children }: { children: ReactNode }) {
+  return (
+    <Box component="span" sx={{ color: "text.primary" }}>
+      {children}
+    </Box>
+  );
+}
