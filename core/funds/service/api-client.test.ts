@@ -140,8 +140,12 @@ test("a refused access token is renewed once with the owner's Google account", a
     `200 /api/v1/schemes/${ISIN}`,
   ]);
 
+  // The exchange may have failed at the sign-in; then there is no token at all.
+  await TokenStorage.getInstance().deleteToken(SERVICE_ACCESS_TOKEN);
+  expect(await client.get(`/api/v1/schemes/${ISIN}`)).toMatchObject({ isin: ISIN });
+
   service.trouble({ path: "/api/v1/schemes", status: 401, detail: "Never", times: "always" });
   await expect(client.get(`/api/v1/schemes/${ISIN}`)).rejects.toThrow("Never");
-  expect(service.requests()).toHaveLength(6);
+  expect(service.requests()).toHaveLength(8);
   await google.close();
 });

@@ -25,7 +25,7 @@ const SENTENCES: Record<number, string> = {
   503: "Google Drive service temporarily unavailable. Please try again.",
 };
 
-export function formatDriveError(error: GoogleError): string {
+function formatDriveError(error: GoogleError): string {
   const { reason, status } = error;
   if (reason === "storageQuotaExceeded")
     return "Your Google storage is full. Please free up some space and try again.";

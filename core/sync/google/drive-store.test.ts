@@ -275,6 +275,17 @@ describe("a line that goes quiet", () => {
     });
   });
 
+  test("in the middle of an answer, or when nobody takes the bytes", async () => {
+    const halfway = await serve((_request, response) => void response.write("half"));
+    const deaf = await serve(() => {});
+    const ask = (url: string, body?: Buffer) =>
+      askGoogle({ method: body ? "PUT" : "GET", url, body, quietLimitMs: 100 });
+    await expect(ask(halfway.url)).rejects.toMatchObject({ name: "GoogleError" });
+    const large = Buffer.alloc(20 * 1024 * 1024);
+    await expect(ask(deaf.url, large)).rejects.toMatchObject({ code: "ETIMEDOUT" });
+    await Promise.all([halfway.close(), deaf.close()]);
+  });
+
   test("but a slow one may take longer than the limit", async () => {
     const slow = await serve(async (_request, response) => {
       for (let i = 0; i < 8; i++) {

@@ -59,6 +59,9 @@ export interface AppDataFolderMetadata {
 }
 
 const PAGE_SIZE = 1000;
+const ATTEMPTS = 5;
+/** The most that the first wait can be; each further one can be twice as long. */
+const FIRST_WAIT_MS = 1000;
 
 export class GmailDriveService {
   private static instance: GmailDriveService | null = null;
@@ -76,22 +79,18 @@ export class GmailDriveService {
 
   /** Fails when the account's tokens are missing or its space can't be reached. */
   async createOAuthClientForEmail(email: string): Promise<DriveClientBundle> {
-    return (await this.createOAuthClient(email)).authClients;
-  }
-
-  async createOAuthClient(
-    email: string,
-  ): Promise<{ tokens: OAuthTokenSet; authClients: DriveClientBundle }> {
     const tokens = await this.storedTokens(email);
-    const authClients = this.auth.createOAuth2ClientForEmail(email, tokens);
+    const connection = this.auth.createOAuth2ClientForEmail(email, tokens);
     try {
-      await this.createOrFindAppFolder(authClients.driveClient, email);
-      await this.keepRefreshedTokens(email, tokens, authClients);
+      await this.createOrFindAppFolder(connection.driveClient, email);
+      await this.keepRefreshedTokens(email, tokens, connection);
+      return connection;
     } catch (error) {
-      authClients.cleanup();
+      connection.cleanup();
       throw error;
+    } finally {
+      this.wiping.wipeOAuthTokens(tokens);
     }
-    return { tokens, authClients };
   }
 
   /** For tokens that the caller holds itself; nothing is stored or checked. */
@@ -329,17 +328,16 @@ export class GmailDriveService {
   async withRetry<Answer>(
     call: () => Promise<Answer>,
     { beforeEachTry }: WriteOptions = {},
-    { attempts = 5, baseMs = 1000, mostMs = 32_000 } = {},
   ): Promise<Answer> {
     for (let attempt = 1; ; attempt++) {
       await beforeEachTry?.();
       try {
         return await call();
       } catch (error) {
-        if (attempt === attempts || !isRetryableError(error)) throw error;
-        const wait = Math.random() * Math.min(baseMs * 2 ** (attempt - 1), mostMs);
+        if (attempt === ATTEMPTS || !isRetryableError(error)) throw error;
+        const wait = Math.random() * FIRST_WAIT_MS * 2 ** (attempt - 1);
         logger.warn(
-          `GmailDriveService: Retry attempt ${attempt}/${attempts} after ${Math.round(wait)}ms`,
+          `GmailDriveService: Retry attempt ${attempt}/${ATTEMPTS} after ${Math.round(wait)}ms`,
           { error: String(error), reason: getErrorReason(error) },
         );
         await platform().clock.sleep(wait);

@@ -152,7 +152,7 @@ export class GmailProviderService {
       state,
     });
     this.activeOAuthFlows.set(flowKey, listener);
-    const opening = platform().files.openLink(address);
+    const opening = (async () => platform().files.openLink(address))();
     opening.catch((error) => {
       logger.error("GmailProviderService: The browser did not open:", error);
       listener.fail("UNKNOWN_ERROR");
@@ -203,7 +203,7 @@ const MISSING_SCOPES: [scope: string, failure: OAuthErrorCode][] = [
 ];
 
 /** Google answers long names for what was asked by short ones, and lets people untick permissions. */
-export function verifyTokenScopes({ scope }: OAuthTokenSet, scopeSet: OAuthScopeSet): void {
+function verifyTokenScopes({ scope }: OAuthTokenSet, scopeSet: OAuthScopeSet): void {
   const granted = (scope ?? "").split(" ").filter(Boolean);
   const missing = OAuthScopeSet[scopeSet]
     .map((asked) => asked.split("/auth/").at(-1) ?? asked)
@@ -232,7 +232,7 @@ const REASONS: Record<string, OAuthErrorCode> = {
   rate_limit_exceeded: "NETWORK_ERROR",
 };
 
-export function parseGoogleApiError(error: unknown): OAuthErrorCode {
+function parseGoogleApiError(error: unknown): OAuthErrorCode {
   const { code, reason, status } = error instanceof GoogleError ? error : ({} as GoogleError);
   const message = error instanceof Error ? error.message : String(error);
   if (code) return "NETWORK_ERROR";
