@@ -12,6 +12,7 @@ import { StorageProviderRegistry } from "../../../common/sign-in";
 import { logger } from "../../app/log";
 import { BaseRepository } from "../../store/base-repository";
 import { DatabaseService } from "../../store/database";
+import { CloudKnowledge } from "../cloud-knowledge";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
 
@@ -171,7 +172,7 @@ export class BackupStatusService {
       providerDisplayName:
         StorageProviderRegistry.getProviderInfo(drive.provider)?.displayName ?? drive.provider,
       isPrimary: drive.is_master_account,
-      status: this.syncingEmails.has(drive.id) ? "syncing" : statusOf(row, currentVersion),
+      status: this.syncingEmails.has(drive.id) ? "syncing" : statusOf(drive, row, currentVersion),
       lastBackupAt: row?.latest_backup_db_at ?? null,
       lastSyncAt: row?.last_sync_at ?? null,
       lastSyncStatus: row?.last_sync_status ?? null,
@@ -211,10 +212,18 @@ export class BackupStatusService {
   }
 }
 
-function statusOf(row: BackupStatusRow | undefined, currentVersion: number): DriveStatus {
+function statusOf(
+  drive: EmailAccountRecord,
+  row: BackupStatusRow | undefined,
+  currentVersion: number,
+): DriveStatus {
   if (!row) return "never_synced";
   if (row.last_sync_status === "failure") return "error";
-  return (row.latest_backup_db_version ?? 0) < currentVersion ? "out_of_sync" : "synced";
+  // The primary drive has the data only when its board says so: that is what other computers go by.
+  const hasLatest = drive.is_master_account
+    ? CloudKnowledge.getInstance().primaryHasVersion(currentVersion)
+    : (row.latest_backup_db_version ?? 0) >= currentVersion;
+  return hasLatest ? "synced" : "out_of_sync";
 }
 
 function refusal(message: string): AddDriveResult {

@@ -28,7 +28,6 @@ beforeEach(async () => {
   makeWritable();
   addDocument(vault.database, "rent");
   await tasks.runBackupSync();
-  await tasks.runBackupSync();
 });
 
 afterEach(async () => {
@@ -65,9 +64,6 @@ describe("the view of a drive", () => {
     expect(view).toMatchObject({ totalFiles: 5, orphanedFilesCount: 1 });
     const sizes = view.files.map(({ size }) => Number(size));
     expect(view.totalSize).toBe(sizes.reduce((sum, size) => sum + size, 0));
-  });
-
-  it("fails with a sentence for an address that isn't a drive", async () => {
     await expect(backupRequests.getDriveMetadata("nobody@example.com")).rejects.toThrow(
       "Email nobody@example.com not found",
     );
@@ -79,6 +75,8 @@ describe("clearing away unknown files", () => {
 
   it("deletes what nobody knows, and nothing that the look-ups find", async () => {
     google.place(ASHA, { name: "left.pdf", text: "1234" });
+    // The drive's copy of a document is enough.
+    rmSync(documentFilePath("rent.enc")!);
     // As after another computer has backed up: what is stored here is out of date.
     new BackupStatusRepository().createOrUpdateStatus(vault.ashaId, {
       dbCloudFileId: null,
@@ -224,10 +222,4 @@ describe("signing in anew", () => {
     expect(await backupRequests.reconnectEmail(vault.rohanId)).toEqual({ success: false, error });
     expect((await backupRequests.getSyncStatus()).status).not.toBe("syncing");
   });
-});
-
-it("a document file that is on the drive counts as a copy", async () => {
-  rmSync(documentFilePath("rent.enc")!);
-  google.place(ASHA, { name: "left.pdf", text: "" });
-  expect((await backupRequests.cleanupOrphanedFiles(vault.ashaId)).deletedCount).toBe(1);
 });

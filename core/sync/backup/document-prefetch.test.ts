@@ -1,0 +1,98 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { GoogleDouble } from "../../../standins/google/google-double";
+import { PathManager } from "../../app/paths";
+import { documentFilePath } from "./document-files";
+import { DocumentPrefetchService } from "./document-prefetch";
+import { DocumentSyncRepository } from "./document-sync";
+import { ASHA, addDocument, openVaultWithDrives, type VaultWithDrives } from "./test-drives";
+
+const prefetch = DocumentPrefetchService.getInstance();
+let vault: VaultWithDrives;
+let google: GoogleDouble;
+
+beforeEach(async () => {
+  vault = await openVaultWithDrives((settings) => {
+    for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
+  });
+  google = vault.google;
+});
+afterEach(async () => {
+  prefetch.stop();
+  vi.unstubAllEnvs();
+  await google.close();
+});
+
+/** A document whose file is only in the primary account's Drive. */
+function addDocumentInCloud(uuid: string, text = `sealed ${uuid}`): void {
+  const id = addDocument(vault.database, uuid, { withFile: false });
+  const records = new DocumentSyncRepository();
+  records.create(id, vault.ashaId, "pending");
+  records.updateUploadSuccess(id, vault.ashaId, google.place(ASHA, { name: uuid, text }));
+}
+const isHere = (uuid: string) => existsSync(documentFilePath(`${uuid}.enc`)!);
+const downloads = () => google.requests().filter(({ operation }) => operation === "download");
+
+it("fetches what is missing, and goes on after one that fails", async () => {
+  for (const uuid of ["a", "b", "c"]) addDocumentInCloud(uuid);
+  google.remove(ASHA, "b");
+  prefetch.start();
+  await vi.waitFor(() => expect(isHere("c")).toBe(true));
+  expect(isHere("a")).toBe(true);
+  expect(readdirSync(PathManager.getInstance().getDocumentsDir()).sort()).toEqual([
+    "a.enc",
+    "c.enc",
+  ]);
+});
+
+it("stops between two documents; the one on its way still arrives", async () => {
+  for (const uuid of ["a", "b", "c"]) addDocumentInCloud(uuid);
+  const onItsWay = google.hold({ operation: "download", name: "b" }, "before");
+  prefetch.start();
+  await google.held(onItsWay);
+  prefetch.stop();
+  google.letGo(onItsWay);
+  await vi.waitFor(() => expect(isHere("b")).toBe(true));
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(downloads()).toHaveLength(2);
+});
+
+it("fetches a single one when it is opened", async () => {
+  addDocumentInCloud("a");
+  addDocumentInCloud("empty", "");
+  expect(await prefetch.ensureLocal("a")).toEqual({ success: true });
+  expect(readFileSync(documentFilePath("a.enc")!, "utf8")).toBe("sealed a");
+  expect(await prefetch.ensureLocal("empty")).toMatchObject({ error: "Document download failed" });
+  expect(await prefetch.ensureLocal("unknown")).toMatchObject({ error: "File not found" });
+  vault.database.close();
+  expect(await prefetch.ensureLocal("a")).toEqual({ success: true });
+  expect(await prefetch.ensureLocal("empty")).toMatchObject({ error: "File not found" });
+});
+
+it("never leaves the documents folder", async () => {
+  for (const [uuid, localPath] of [
+    ["a", "../a.enc"],
+    ["b", ".."],
+    ["c", "x\\c.enc"],
+  ] as const) {
+    addDocumentInCloud(uuid);
+    vault.database
+      .getDatabase()
+      .prepare("UPDATE documents SET local_path = ? WHERE doc_uuid = ?")
+      .run(localPath, uuid);
+    expect(await prefetch.ensureLocal(uuid)).toMatchObject({ error: "File not found" });
+  }
+  expect(await prefetch.ensureLocal("../../config")).toMatchObject({ error: "File not found" });
+  expect(downloads()).toEqual([]);
+});
+
+it("leaves no unfinished file when the whole one can't be put in place", async () => {
+  addDocumentInCloud("a");
+  const onItsWay = google.hold({ operation: "download" }, "after");
+  const fetching = prefetch.ensureLocal("a");
+  await google.held(onItsWay);
+  mkdirSync(documentFilePath("a.enc")!);
+  google.letGo(onItsWay);
+  expect((await fetching).success).toBe(false);
+  expect(readdirSync(PathManager.getInstance().getDocumentsDir())).toEqual(["a.enc"]);
+});
