@@ -505,14 +505,18 @@ function toBase64(key: Uint8Array): string {
 export class HardwareKeyService {
   private static instance: HardwareKeyService | null = null;
 
-  private readonly client =
-    platform().application.osName === "darwin"
-      ? new MacHardwareKeyService()
-      : new WindowsHardwareKeyService();
+  private readonly clients = {
+    darwin: new MacHardwareKeyService(),
+    win32: new WindowsHardwareKeyService(),
+  };
 
   static getInstance(): HardwareKeyService {
     HardwareKeyService.instance ??= new HardwareKeyService();
     return HardwareKeyService.instance;
+  }
+
+  private get client(): MacHardwareKeyService | WindowsHardwareKeyService {
+    return this.clients[platform().application.osName];
   }
 
   isAvailable(): Promise<boolean> {

@@ -1,6 +1,6 @@
 /** Tells the device-unlock double of one data folder what shall go wrong, until told otherwise. */
 import { mkdirSync, writeFileSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 
 export type DeviceUnlockAction =
   "setup" | "decrypt" | "update" | "biometric-type" | "check-enrollment";
@@ -11,8 +11,6 @@ export type DeviceUnlockTrouble =
   | { kind: "error"; text: string }
   /** A success with this result in place of the right one. */
   | { kind: "data"; text: string };
-
-export const DEVICE_UNLOCK_PROGRAM = resolve(import.meta.dirname, "program.mjs");
 
 /** Replaces what was said before; an empty record makes everything work again. */
 export function troubleDeviceUnlock(
