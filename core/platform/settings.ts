@@ -9,6 +9,13 @@ const SETTINGS = {
   ZELVANTI_OS:
     'which system the application takes itself for elsewhere: "win32" (default) or "darwin"',
   ZELVANTI_BROWSER: "full path of the Chromium, Chrome or Edge that shows the windows",
+  ZELVANTI_BROWSER_PORT:
+    "lets a test reach the window of a development start; 0 takes any free port",
+  ZELVANTI_COMPUTER_NAME: "this computer's name, in place of the system's",
+  ZELVANTI_HARDWARE_ID: "what tells this computer from others, in place of the system's",
+  ZELVANTI_OPENED_LINKS: "a file that takes down links in place of opening them",
+  ZELVANTI_SAVE_TO: "the save dialog's answer, in place of asking",
+  ZELVANTI_PAGE_SERVER: "where a development start finds its pages, in place of the built ones",
   ZELVANTI_PACKAGED: '"1" makes a development start behave like an installed build',
   ZELVANTI_SERVICE_URL: "base address of the scheme, price and support service",
   ZELVANTI_GOOGLE_URL: "base address that stands in for all of Google's (a local double)",

@@ -1,0 +1,104 @@
+// Checks who may use what, so that nobody has to remember it: layers only look downwards, and each
+// kind of access to the machine has its one place.
+import { readdirSync, readFileSync } from "node:fs";
+import { dirname, join, relative, sep } from "node:path";
+import { fileURLToPath } from "node:url";
+
+const root = fileURLToPath(new URL("..", import.meta.url));
+
+/** What each folder may import from, besides itself and packages. The longest matching name counts. */
+const MAY_USE = {
+  common: [],
+  ui: ["common"],
+  "core/platform": ["common"],
+  "core/app": ["common", "core/platform"],
+  "core/store": ["common", "core/platform", "core/app"],
+  "core/security": "domain",
+  "core/sync": "domain",
+  "core/funds": "domain",
+  "core/portals": "domain",
+  "core/records": "domain",
+  core: ["common", "core"],
+  standins: "everything",
+  journeys: "everything",
+  bench: "everything",
+};
+const DOMAINS = ["core/security", "core/sync", "core/funds", "core/portals", "core/records"];
+const BELOW_DOMAINS = ["common", "core/platform", "core/app", "core/store"];
+
+/** Words that only some files may contain. */
+const ONE_PLACE = [
+  {
+    words: /from "better-sqlite3-multiple-ciphers"/,
+    only: ["core/store/", "core/platform/folder-lock.ts", "standins/", "journeys/", "bench/"],
+    why: "only core/store opens a database",
+  },
+  {
+    words: /\bprocess\.(platform|env)\b|from "node:child_process"|from "playwright-core"/,
+    only: ["core/platform/", "standins/", "journeys/", "bench/"],
+    why: "only core/platform asks the machine for anything",
+  },
+];
+
+const faults = [];
+
+for (const file of sourceFiles(root)) {
+  const text = readFileSync(join(root, file), "utf8");
+  const isTest = /\.test\.tsx?$/.test(file);
+  for (const { words, only, why } of ONE_PLACE)
+    if (!isTest && words.test(text) && !only.some((place) => file.startsWith(place)))
+      faults.push(`${file}: ${why}`);
+
+  const imports = text.matchAll(
+    /^\s*(?:import|export)\b[^;"']*["'](\.[^"']+)["']|import\(["'](\.[^"']+)["']\)/gm,
+  );
+  for (const [, atTop, later] of imports) {
+    const target = relative(root, join(root, dirname(file), atTop ?? later))
+      .split(sep)
+      .join("/");
+    const fault = checkImport(file, target, isTest);
+    if (fault) faults.push(`${file} uses ${target}: ${fault}`);
+  }
+}
+
+if (faults.length > 0) {
+  console.error(faults.sort().join("\n"));
+  process.exit(1);
+}
+
+/** @param {string} file @param {string} target @param {boolean} isTest */
+function checkImport(file, target, isTest) {
+  const from = layerOf(file);
+  const to = layerOf(target);
+  if (!from || !to) return null;
+  const allowed = MAY_USE[from];
+  if (from === to || allowed === "everything") return null;
+  // A test may bring in the outside world and whatever its subject runs with.
+  if (isTest && file.startsWith("core/") && !to.startsWith("ui")) return null;
+  if (allowed === "domain") {
+    if (BELOW_DOMAINS.includes(to)) return null;
+    if (!DOMAINS.includes(to)) return "a domain uses only what lies below it and other domains";
+    return /repository/.test(target)
+      ? "a domain uses another's services, never its repositories"
+      : null;
+  }
+  if (allowed.includes(to) || (from === "core" && to.startsWith("core"))) return null;
+  return `${from} may use only ${allowed.join(", ") || "packages"}`;
+}
+
+/** @param {string} path */
+function layerOf(path) {
+  const names = Object.keys(MAY_USE).filter((name) => path === name || path.startsWith(`${name}/`));
+  return names.sort((a, b) => b.length - a.length)[0];
+}
+
+/** @param {string} folder @returns {string[]} */
+function sourceFiles(folder) {
+  return Object.keys(MAY_USE)
+    .filter((name) => !name.includes("/"))
+    .flatMap((top) =>
+      readdirSync(join(folder, top), { recursive: true, withFileTypes: true })
+        .filter((entry) => entry.isFile() && /\.(tsx?|mjs)$/.test(entry.name))
+        .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join("/")),
+    );
+}

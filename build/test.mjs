@@ -1,0 +1,54 @@
+// `npm test`: everything that a change has to pass, in the order in which it fails fastest.
+import { spawnSync } from "node:child_process";
+import { mkdtempSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { prepare } from "./prepare.mjs";
+
+const root = fileURLToPath(new URL("..", import.meta.url));
+const results = join(mkdtempSync(join(tmpdir(), "zelvanti-results-")), "results.json");
+
+const STEPS = [
+  ["style", "node_modules/@biomejs/biome/bin/biome", "check", "--error-on-warnings", "."],
+  ["types", "node_modules/typescript/bin/tsc", "-p", "."],
+  ["layers", "build/layers.mjs"],
+  ["build", "build/build.mjs"],
+  [
+    "tests",
+    "node_modules/vitest/vitest.mjs",
+    "run",
+    "--reporter=default",
+    "--reporter=json",
+    `--outputFile.json=${results}`,
+    ...process.argv.slice(2),
+  ],
+];
+
+try {
+  prepare();
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+}
+
+for (const [name, program, ...args] of STEPS) {
+  const begun = Date.now();
+  const { status } = spawnSync(process.execPath, [program, ...args], {
+    cwd: root,
+    stdio: "inherit",
+  });
+  const seconds = ((Date.now() - begun) / 1000).toFixed(1);
+  if (name === "tests") sayCounts();
+  if (status !== 0) {
+    console.error(`\n${name} failed after ${seconds} s`);
+    process.exit(status ?? 1);
+  }
+  console.log(`${name}: fine, ${seconds} s`);
+}
+
+/** One plain line for whoever counts. */
+function sayCounts() {
+  const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(results, "utf8"));
+  console.log(`${numPassedTests} passed, ${numFailedTests} failed`);
+}

@@ -1,0 +1,55 @@
+/** The application's one window, and what brings it back to the front. */
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { logger } from "./app/log";
+import { START_PAGE } from "./app/page-server";
+import { platform } from "./platform/platform";
+import { BackgroundTaskManager } from "./sync/background-task-manager";
+
+export async function createMainWindow(): Promise<void> {
+  const { application, windows } = platform();
+  const window = await windows.open({
+    width: 1024,
+    height: 720,
+    minWidth: 768,
+    minHeight: 600,
+    maxWidth: 2560,
+    maxHeight: 1600,
+    icon: findIcon(),
+    bridgeScript: join(application.folders.application, "bridge", "bridge.js"),
+    startArguments: [`--zelvanti-env=${application.isPackaged ? "production" : "development"}`],
+  });
+  BackgroundTaskManager.getInstance().setMainWindow(window);
+  window.on("process-gone", (details) => logger.error("Renderer process crashed:", details));
+  window.on("load-failed", (code, description) =>
+    logger.error("Failed to load:", code, description),
+  );
+  window.on("loaded", () => logger.debug("Page finished loading"));
+  await window.load(START_PAGE);
+  if (!application.isPackaged && application.abilities.developerTools)
+    await window.openDeveloperTools();
+}
+
+function findIcon(): string | null {
+  const { folders } = platform().application;
+  const places = [folders.resources, join(folders.application, "ui")]
+    .filter((folder) => folder !== null)
+    .map((folder) => join(folder, "logo-icon.svg"));
+  const icon = places.find(existsSync) ?? null;
+  if (!icon) logger.warn("No icon found, using the default one:", places);
+  return icon;
+}
+
+/** A link of the application's own scheme, whatever it says, brings the window to the front. */
+export function handleProtocolUrl(url: string): void {
+  if (!URL.canParse(url)) return logger.error("Invalid protocol URL");
+  void showFirstWindow();
+}
+
+export async function showFirstWindow(): Promise<void> {
+  try {
+    await platform().windows.all()[0]?.show();
+  } catch (error) {
+    logger.error("Failed to show the window:", error);
+  }
+}

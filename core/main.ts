@@ -1,0 +1,110 @@
+/** The core process from its first moment to its last. */
+import { join } from "node:path";
+import { AnalyticsService } from "./app/analytics";
+import { configureLogging, logger } from "./app/log";
+import { contentSecurityPolicy, handleAppProtocolRequest } from "./app/page-server";
+import { createMainWindow, handleProtocolUrl, showFirstWindow } from "./main-window";
+import { createBrowserPlatform } from "./platform/browser/browser-platform";
+import { platform, usePlatform } from "./platform/platform";
+import { loadSettingsFile } from "./platform/settings";
+import { registerAllRequests } from "./requests";
+import { performShutdownCleanup, startCrashCleanup, wasCleanedUp } from "./shutdown";
+import { startSteps } from "./start-steps";
+import { BackgroundTaskManager } from "./sync/background-task-manager";
+
+const DEEP_LINK_SCHEME = "zelvanti";
+
+async function start(): Promise<void> {
+  const applicationFolder = join(import.meta.dirname, "..");
+  loadSettingsFile(join(applicationFolder, "..", "zelvanti.env"));
+  const notices: string[] = [];
+  usePlatform(createBrowserPlatform(applicationFolder, (line) => notices.push(line)));
+
+  const { application } = platform();
+  const isFirst = await application.takeFolderLock(handleLaterStart);
+  // The running application has this start's link by now and comes to the front.
+  if (!isFirst) return application.exit(0);
+
+  configureLogging();
+  logger.info("Core process started");
+  for (const notice of notices) logger.info(notice);
+  AnalyticsService.getInstance().initialize();
+  answerProcessEvents();
+  await application.whenReady();
+  await openApplication();
+}
+
+/** Once per process. The vault stays closed until somebody signs in. */
+async function openApplication(): Promise<void> {
+  const { application, windows } = platform();
+  logger.debug("App is ready, initializing...");
+  windows.servePages(handleAppProtocolRequest);
+  const policy = contentSecurityPolicy(!application.isPackaged);
+  windows.setPageHeaders({ "Content-Security-Policy": policy });
+  logger.debug("Content-Security-Policy:", policy);
+
+  try {
+    for (const step of startSteps) await step.run();
+  } catch (error) {
+    logger.error("Failed to initialize app:", error);
+    logger.error("Failed to initialize app, quitting...");
+    return application.requestQuit();
+  }
+
+  BackgroundTaskManager.getInstance().onAppStartup();
+  registerAllRequests();
+  await createMainWindow();
+  try {
+    application.registerLinkScheme(DEEP_LINK_SCHEME);
+  } catch (error) {
+    logger.warn("Protocol registration failed (non-fatal)", error);
+  }
+  application.onActivated(() => {
+    logger.debug("App activated");
+    if (windows.all().length === 0) void createMainWindow();
+  });
+}
+
+function answerProcessEvents(): void {
+  const { application } = platform();
+
+  application.onQuitRequest((request) => {
+    if (wasCleanedUp()) return;
+    request.holdBack();
+    void performShutdownCleanup({ releaseLock: true }).then(application.requestQuit);
+  });
+  for (const signal of ["SIGINT", "SIGTERM"] as const)
+    application.onSignal(signal, () => {
+      const key = signal === "SIGINT" ? " (Ctrl+C)" : "";
+      logger.debug(`${signal} received${key}, performing cleanup...`);
+      void performShutdownCleanup({ releaseLock: true }).then(() => application.exit(0));
+    });
+  application.onLastWindowClosed(() => {
+    if (application.osName !== "darwin") application.requestQuit();
+  });
+  application.onLinkOpened(handleProtocolUrl);
+
+  process.on("uncaughtException", (error) => {
+    logger.error("Uncaught exception:", error);
+    startCrashCleanup();
+    // The error still ends the process; what the clean-up could do at once is done.
+    console.error(error);
+    process.exit(1);
+  });
+  process.on("unhandledRejection", (reason) => {
+    logger.error("❌ Unhandled promise rejection:", reason);
+  });
+}
+
+/** Somebody started the application again while it runs, perhaps by one of its links. */
+function handleLaterStart(commandLine: string[]): void {
+  const link = commandLine.find((argument) => argument.startsWith(`${DEEP_LINK_SCHEME}://`));
+  if (link) handleProtocolUrl(link);
+  void showFirstWindow();
+}
+
+start().catch((error) => {
+  logger.error("Failed to start:", error);
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
+});

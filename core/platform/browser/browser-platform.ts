@@ -1,0 +1,200 @@
+/** The platform of this application: an installed browser for the windows, the system for the rest. */
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { BrowserContext, Page } from "playwright-core";
+import { systemClock } from "../clock";
+import { computerName, hardwareId, osName, registerLinkScheme, userDataFolder } from "../computer";
+import { openCredentialStore } from "../credential-store";
+import { openDeviceUnlock } from "../device-unlock";
+import { systemFiles } from "../files";
+import { takeFolderLock } from "../folder-lock";
+import type { Application, AppWindow, Platform, QuitRequest, Windows } from "../platform";
+import { processSealing } from "../sealing";
+import { setting } from "../settings";
+import { startBrowser } from "./browser";
+import { type MainWindow, openMainWindow, type WindowHandlers } from "./main-window";
+import { openPortalWindow } from "./portal-window";
+
+type Occasion = "activated" | "last-window-closed" | "quit-request" | "link-opened";
+
+/**
+ * `applicationFolder` holds what the build made: the pages, the bridge script, the core. `report` takes
+ * lines for the log, which isn't set up yet.
+ */
+export function createBrowserPlatform(
+  applicationFolder: string,
+  report: (line: string) => void,
+): Platform {
+  const listeners = new Map<Occasion, ((value: never) => void)[]>();
+  const on = (occasion: Occasion, listener: (value: never) => void) => {
+    listeners.set(occasion, [...(listeners.get(occasion) ?? []), listener]);
+  };
+  const tell = (occasion: Occasion, value?: unknown) => {
+    for (const listener of listeners.get(occasion) ?? []) listener(value as never);
+  };
+
+  const userData = userDataFolder();
+  const isPackaged = setting("ZELVANTI_PACKAGED") === "1";
+  const windows = new BrowserWindows(applicationFolder, join(userData, "browser"), isPackaged, () =>
+    tell("last-window-closed"),
+  );
+
+  const application: Application = {
+    abilities: { framelessWindow: false, alwaysOnTop: false, developerTools: false },
+    osName: osName(),
+    architecture: process.arch,
+    isPackaged,
+    version: applicationVersion(applicationFolder),
+    folders: { userData, application: applicationFolder, resources: null },
+    computerName,
+    hardwareId,
+    whenReady: async () => {},
+    requestQuit() {
+      let held = false;
+      const request: QuitRequest = {
+        holdBack: () => {
+          held = true;
+        },
+      };
+      tell("quit-request", request);
+      if (!held) void windows.end().finally(() => process.exit(0));
+    },
+    onQuitRequest: (listener) => on("quit-request", listener),
+    onSignal: (signal, listener) => void process.on(signal, listener),
+    onLastWindowClosed: (listener) => on("last-window-closed", listener),
+    onActivated: (listener) => on("activated", listener),
+    onLinkOpened: (listener) => on("link-opened", listener),
+    exit: (status) => void windows.end().finally(() => process.exit(status)),
+    takeFolderLock: (onLaterStart) =>
+      takeFolderLock(userData, process.argv.slice(2), (commandLine) => {
+        onLaterStart(commandLine);
+        // Starting the application once more is how one comes back to it.
+        tell("activated");
+      }),
+    registerLinkScheme: (scheme) =>
+      registerLinkScheme(scheme, [process.execPath, ...process.argv.slice(1, 2)]),
+  };
+
+  return {
+    application,
+    windows,
+    files: systemFiles,
+    secrets: { store: openCredentialStore(userData, report), ...processSealing },
+    deviceUnlock: openDeviceUnlock({
+      isPackaged,
+      osName: osName(),
+      resources: join(applicationFolder, ".."),
+      dataFolder: userData,
+    }),
+    clock: systemClock,
+  };
+}
+
+function applicationVersion(applicationFolder: string): string {
+  for (const folder of [applicationFolder, join(applicationFolder, "..")]) {
+    const file = join(folder, "package.json");
+    if (existsSync(file)) return JSON.parse(readFileSync(file, "utf8")).version;
+  }
+  return "0.0.0";
+}
+
+class BrowserWindows implements Windows {
+  private browser: Promise<BrowserContext> | null = null;
+  private open_: MainWindow[] = [];
+  private ending = false;
+  private readonly handlers: WindowHandlers = {
+    page: async () => ({ status: 404, body: "" }),
+    headers: {},
+    request: async () => {
+      throw new Error("Nobody answers here yet");
+    },
+    message: () => {},
+    openLink: (url) => void openOutside(url),
+  };
+
+  constructor(
+    private readonly applicationFolder: string,
+    private readonly profileFolder: string,
+    private readonly isPackaged: boolean,
+    private readonly onLastClosed: () => void,
+  ) {}
+
+  servePages: Windows["servePages"] = (handler) => {
+    this.handlers.page = handler;
+  };
+  setPageHeaders: Windows["setPageHeaders"] = (headers) => {
+    this.handlers.headers = headers;
+  };
+  onRequest: Windows["onRequest"] = (handler) => {
+    this.handlers.request = handler;
+  };
+  onMessage: Windows["onMessage"] = (handler) => {
+    this.handlers.message = handler;
+  };
+
+  open: Windows["open"] = async (options) => {
+    const context = await this.runningBrowser(options);
+    const page = this.unusedPage(context) ?? (await context.newPage());
+    const scripts = [
+      join(this.applicationFolder, "platform", "page-transport.js"),
+      options.bridgeScript,
+    ];
+    const window = await openMainWindow(
+      page,
+      options,
+      { platform: osName(), startArguments: options.startArguments },
+      scripts.map((script) => readFileSync(script, "utf8")),
+      this.handlers,
+    );
+    this.open_.push(window);
+    window.on("closed", () => this.closed(window));
+    return window;
+  };
+
+  all = (): AppWindow[] => this.open_.filter((window) => !window.isDestroyed());
+
+  openPortal: Windows["openPortal"] = async (options) => {
+    const browser = (await this.browser)?.browser();
+    if (!browser) throw new Error("A portal needs the main window to be open");
+    return openPortalWindow(browser, options);
+  };
+
+  async end(): Promise<void> {
+    this.ending = true;
+    const context = await this.browser?.catch(() => null);
+    await context?.close().catch(() => {});
+  }
+
+  private runningBrowser(size: { width: number; height: number }): Promise<BrowserContext> {
+    this.browser ??= startBrowser(this.profileFolder, size, this.isPackaged).then((context) => {
+      context.on("close", () => {
+        this.browser = null;
+      });
+      return context;
+    });
+    this.browser.catch(() => {
+      this.browser = null;
+    });
+    return this.browser;
+  }
+
+  /** A started browser has one empty page already. */
+  private unusedPage(context: BrowserContext): Page | undefined {
+    return this.open_.length === 0 ? context.pages()[0] : undefined;
+  }
+
+  private closed(window: MainWindow): void {
+    this.open_ = this.open_.filter((one) => one !== window);
+    if (this.open_.length > 0 || this.ending) return;
+    // The browser goes with its last window; the next one starts it afresh.
+    void this.browser?.then((context) => context.close()).catch(() => {});
+    this.browser = null;
+    this.onLastClosed();
+  }
+}
+
+/** Links lead out only to the web and to mail; a dropped file or anything else leads nowhere. */
+async function openOutside(url: string): Promise<void> {
+  if (!/^(https?|mailto):/i.test(url)) return;
+  await systemFiles.openLink(url).catch(() => {});
+}

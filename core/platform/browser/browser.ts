@@ -1,0 +1,75 @@
+/**
+ * The installed browser that shows the windows. It is started when the first window opens, talks to
+ * us over a private pipe, and keeps nothing about the vault on disk: no cache, no typed forms, no
+ * passwords.
+ */
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { type BrowserContext, chromium } from "playwright-core";
+import { setting } from "../settings";
+import { findBrowser } from "./find-browser.mjs";
+
+/** What the browser would otherwise remember of what people type here. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  profile: { password_manager_enabled: false },
+  autofill: { enabled: false, profile_enabled: false, credit_card_enabled: false },
+  browser: { enable_spellchecking: false, has_seen_welcome_page: true },
+  search: { suggest_enabled: false },
+  translate: { enabled: false },
+};
+
+export function hasDisplay(): boolean {
+  if (process.platform === "darwin" || process.platform === "win32") return true;
+  return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+}
+
+export async function startBrowser(
+  profileFolder: string,
+  size: { width: number; height: number },
+  isPackaged: boolean,
+): Promise<BrowserContext> {
+  const executablePath = findBrowser();
+  if (!executablePath)
+    throw new Error("Zelvanti shows its window in Chromium, Chrome or Edge. Please install one.");
+  writePreferences(profileFolder);
+  const port = isPackaged ? null : setting("ZELVANTI_BROWSER_PORT");
+  return chromium.launchPersistentContext(profileFolder, {
+    executablePath,
+    headless: !hasDisplay(),
+    viewport: null,
+    // The core's own shutdown answers signals.
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+    // A browser won't start as root with its protection on.
+    chromiumSandbox: process.getuid?.() !== 0,
+    ignoreDefaultArgs: ["--enable-automation"],
+    args: [
+      "--app=data:text/html,<title>Zelvanti</title>",
+      `--window-size=${size.width},${size.height}`,
+      "--disk-cache-size=1",
+      "--disable-quic",
+      "--disable-save-password-bubble",
+      "--no-service-autorun",
+      "--test-type",
+      ...(port === null ? [] : [`--remote-debugging-port=${port}`]),
+    ],
+  });
+}
+
+function writePreferences(profileFolder: string): void {
+  const folder = join(profileFolder, "Default");
+  const file = join(folder, "Preferences");
+  let present: Record<string, unknown> = {};
+  try {
+    present = JSON.parse(readFileSync(file, "utf8"));
+  } catch {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+  }
+  const merged: Record<string, unknown> = { ...present };
+  for (const [group, values] of Object.entries(PREFERENCES))
+    merged[group] =
+      typeof values === "object" ? { ...(present[group] as object), ...values } : values;
+  writeFileSync(file, JSON.stringify(merged));
+}

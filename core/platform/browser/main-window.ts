@@ -1,0 +1,331 @@
+/**
+ * The main window: one page of the installed browser that shows the application's own pages, and the
+ * only one whose requests reach the core. It talks over the browser's own debugging channel, because
+ * that tells for certain which frame of which origin is calling.
+ */
+import { randomUUID } from "node:crypto";
+import type { CDPSession, Page } from "playwright-core";
+import { decode, encode } from "../../../common/bridge/wire";
+import { PAGES_ORIGIN } from "../../../common/pages";
+import type { AppWindow, PageAnswer, WindowOptions } from "../platform";
+import {
+  CALL_NAME,
+  type Call,
+  DELIVER_NAME,
+  type Delivery,
+  LARGE_ANSWERS,
+  START_NAME,
+  type StartValues,
+} from "./messages";
+
+/** What the platform has been told to do with what its windows ask. */
+export interface WindowHandlers {
+  page(url: string): Promise<PageAnswer>;
+  headers: Record<string, string>;
+  request(channel: string, args: unknown[], from: AppWindow): Promise<unknown>;
+  message(channel: string, args: unknown[], from: AppWindow): void;
+  openLink(url: string): void;
+}
+
+/** Answers longer than this many characters are fetched by the page, which is far quicker for them. */
+const LARGEST_MESSAGE = 100_000;
+
+type Listener = (...details: string[]) => void;
+
+interface PausedRequest {
+  requestId: string;
+  frameId: string;
+  resourceType: string;
+  request: { url: string };
+}
+
+export async function openMainWindow(
+  page: Page,
+  options: WindowOptions,
+  start: StartValues,
+  scripts: string[],
+  handlers: WindowHandlers,
+): Promise<MainWindow> {
+  const session = await page.context().newCDPSession(page);
+  const window = new MainWindow(page, session, options, handlers);
+  await window.prepare(start, scripts);
+  return window;
+}
+
+export class MainWindow implements AppWindow {
+  private readonly listeners = new Map<string, Set<Listener>>();
+  private readonly largeAnswers = new Map<string, Buffer>();
+  private mainFrame = "";
+  /** The script world of the main frame while it shows one of our pages. */
+  private pageContext: number | null = null;
+  private destroyed = false;
+  private windowId = 0;
+
+  constructor(
+    private readonly page: Page,
+    private readonly session: CDPSession,
+    private readonly options: WindowOptions,
+    private readonly handlers: WindowHandlers,
+  ) {}
+
+  async prepare(start: StartValues, scripts: string[]): Promise<void> {
+    const { session, page } = this;
+    session.on("Runtime.executionContextCreated", ({ context }) => {
+      const details: Record<string, unknown> = context.auxData ?? {};
+      if (details.isDefault && details.frameId === this.mainFrame)
+        this.pageContext = context.origin === PAGES_ORIGIN ? context.id : null;
+    });
+    session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
+      if (executionContextId === this.pageContext) this.pageContext = null;
+    });
+    session.on("Runtime.executionContextsCleared", () => {
+      this.pageContext = null;
+    });
+    session.on("Runtime.bindingCalled", ({ name, payload, executionContextId }) => {
+      // Every frame of the page has the function; only the main frame on our own origin is heard.
+      if (name === CALL_NAME && executionContextId === this.pageContext)
+        void this.hear(payload, executionContextId);
+    });
+    session.on("Fetch.requestPaused", (paused) => void this.answerPage(paused as PausedRequest));
+
+    page.on("close", () => {
+      this.destroyed = true;
+      this.emit("closed");
+    });
+    page.on("crash", () => this.emit("process-gone", "crashed"));
+    page.on("load", () => {
+      if (page.url().startsWith(PAGES_ORIGIN)) this.emit("loaded");
+    });
+    // Pages can't open windows; what slips through closes at once.
+    page.on("popup", (popup) => void popup.close().catch(() => {}));
+    page.on("dialog", (dialog) => void dialog.dismiss().catch(() => {}));
+
+    const { frameTree } = await session.send("Page.getFrameTree");
+    this.mainFrame = frameTree.frame.id;
+    const source = [
+      `if (window === top && location.origin === ${JSON.stringify(PAGES_ORIGIN)}) {`,
+      `globalThis[${JSON.stringify(START_NAME)}] = ${JSON.stringify(start)};`,
+      ...scripts,
+      "}",
+    ].join("\n");
+    await Promise.all([
+      session.send("Page.enable"),
+      session.send("Runtime.enable"),
+      session.send("Runtime.addBinding", { name: CALL_NAME }),
+      session.send("Page.addScriptToEvaluateOnNewDocument", { source }),
+      session.send("Fetch.enable", {
+        patterns: [
+          { urlPattern: `${PAGES_ORIGIN}/*` },
+          { urlPattern: "*", resourceType: "Document" },
+        ],
+      }),
+      this.placeWindow(),
+    ]);
+  }
+
+  // --- pages -------------------------------------------------------------------------------------
+
+  async load(url: string): Promise<void> {
+    try {
+      await this.page.goto(url, { waitUntil: "commit" });
+    } catch (error) {
+      if (this.destroyed) return;
+      const description = String((error as Error).message).split("\n")[0] ?? "";
+      this.emit("load-failed", /net::(\w+)/.exec(description)?.[1] ?? "FAILED", description);
+    }
+  }
+
+  private async answerPage({ requestId, frameId, resourceType, request }: PausedRequest) {
+    const { session } = this;
+    const own = request.url.startsWith(`${PAGES_ORIGIN}/`);
+    try {
+      if (!own && resourceType === "Document" && frameId === this.mainFrame) {
+        // "No content" leaves the present page standing.
+        await session.send("Fetch.fulfillRequest", { requestId, responseCode: 204 });
+        this.handlers.openLink(request.url);
+        return;
+      }
+      if (!own) return void (await session.send("Fetch.continueRequest", { requestId }));
+      const answer = request.url.startsWith(LARGE_ANSWERS)
+        ? this.largeAnswer(request.url.slice(LARGE_ANSWERS.length))
+        : await this.handlers.page(request.url);
+      const headers = { ...answer.headers, ...this.handlers.headers };
+      await session.send("Fetch.fulfillRequest", {
+        requestId,
+        responseCode: answer.status,
+        responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+        body: Buffer.from(answer.body).toString("base64"),
+      });
+    } catch {
+      // A page that has no answer fails like one that isn't there; a closed window needs none.
+      await session.send("Fetch.failRequest", { requestId, errorReason: "Failed" }).catch(() => {});
+    }
+  }
+
+  private largeAnswer(ticket: string): PageAnswer {
+    const body = this.largeAnswers.get(ticket);
+    this.largeAnswers.delete(ticket);
+    return body
+      ? { status: 200, body, headers: { "Cache-Control": "no-store" } }
+      : { status: 404, body: "" };
+  }
+
+  // --- messages ----------------------------------------------------------------------------------
+
+  private async hear(payload: string, context: number): Promise<void> {
+    const [kind, request, channel, args] = JSON.parse(payload) as Call;
+    if (kind === "send") return this.handlers.message(channel, decode(args) as unknown[], this);
+    if (kind === "open-link") return this.handlers.openLink(channel);
+    if (kind === "focused") return this.emit("focused");
+    if (kind === "resized") return this.keepSizeLimits();
+    try {
+      const answer =
+        kind === "path-of-file"
+          ? await this.pathOfFile(Number(args), context)
+          : await this.handlers.request(channel, decode(args) as unknown[], this);
+      this.answer(request, answer, context);
+    } catch (error) {
+      const { name, message } = error instanceof Error ? error : new Error(String(error));
+      this.deliver(["answer", request, false, encode({ name, message })], context);
+    }
+  }
+
+  private answer(request: number, value: unknown, context: number): void {
+    const bytes: Uint8Array[] = [];
+    const text = encode(value, bytes);
+    if (text.length <= LARGEST_MESSAGE && bytes.length === 0)
+      return this.deliver(["answer", request, true, text], context);
+    const ticket = randomUUID();
+    const textBytes = Buffer.from(text, "utf8");
+    const length = Buffer.alloc(4);
+    length.writeUInt32LE(textBytes.length);
+    this.largeAnswers.set(ticket, Buffer.concat([length, textBytes, ...bytes]));
+    this.deliver(["large-answer", request, ticket], context);
+  }
+
+  push(channel: string, ...args: unknown[]): void {
+    if (this.pageContext !== null) this.deliver(["push", channel, encode(args)], this.pageContext);
+  }
+
+  /** Sends to one page; if it has gone meanwhile, so has whoever would have listened. */
+  private deliver(message: Delivery, context: number): void {
+    if (this.destroyed || context !== this.pageContext) return;
+    void this.session
+      .send("Runtime.callFunctionOn", {
+        executionContextId: context,
+        functionDeclaration: `(message) => void ${DELIVER_NAME}(message)`,
+        arguments: [{ value: message }],
+        silent: true,
+      })
+      .catch(() => {});
+  }
+
+  /** The browser knows where a picked file lies; a file that a page made lies nowhere. */
+  private async pathOfFile(place: number, context: number): Promise<string> {
+    const { result } = await this.session.send("Runtime.callFunctionOn", {
+      executionContextId: context,
+      functionDeclaration: `(place) => ${DELIVER_NAME}(["file", place])`,
+      arguments: [{ value: place }],
+    });
+    if (!result.objectId) return "";
+    const { path } = await this.session.send("DOM.getFileInfo", { objectId: result.objectId });
+    await this.session.send("Runtime.releaseObject", { objectId: result.objectId });
+    return path;
+  }
+
+  // --- the window itself -------------------------------------------------------------------------
+
+  private async placeWindow(): Promise<void> {
+    const { windowId } = await this.session.send("Browser.getWindowForTarget");
+    this.windowId = windowId;
+    const { width, height } = this.options;
+    await this.setBounds({ width, height });
+  }
+
+  private async setBounds(bounds: {
+    width?: number;
+    height?: number;
+    windowState?: "normal" | "minimized" | "maximized" | "fullscreen";
+  }): Promise<void> {
+    if (this.destroyed) return;
+    await this.session.send("Browser.setWindowBounds", { windowId: this.windowId, bounds });
+  }
+
+  /** A browser window can be drawn to any size; one outside the limits goes back to them. */
+  private async keepSizeLimits(): Promise<void> {
+    if ((await this.state()) !== "normal") return;
+    const { windowId, options } = this;
+    const { bounds } = await this.session.send("Browser.getWindowBounds", { windowId });
+    const { width = 0, height = 0 } = bounds;
+    const within = {
+      width: Math.min(Math.max(width, options.minWidth), options.maxWidth),
+      height: Math.min(Math.max(height, options.minHeight), options.maxHeight),
+    };
+    if (within.width !== width || within.height !== height) await this.setBounds(within);
+  }
+
+  private async state(): Promise<string> {
+    if (this.destroyed) return "closed";
+    const { windowId } = this;
+    const { bounds } = await this.session.send("Browser.getWindowBounds", { windowId });
+    return bounds.windowState ?? "normal";
+  }
+
+  /** The browser only changes between two special states by way of the normal one. */
+  private async setState(state: "minimized" | "maximized" | "fullscreen"): Promise<void> {
+    if ((await this.state()) !== "normal") await this.setBounds({ windowState: "normal" });
+    await this.setBounds({ windowState: state });
+  }
+
+  minimize = () => this.setState("minimized");
+  maximize = () => this.setState("maximized");
+  restore = () => this.setBounds({ windowState: "normal" });
+  setFullScreen = (on: boolean) => (on ? this.setState("fullscreen") : this.restore());
+  isMinimized = async () => (await this.state()) === "minimized";
+  isMaximized = async () => (await this.state()) === "maximized";
+  isFullScreen = async () => (await this.state()) === "fullscreen";
+
+  async close(): Promise<void> {
+    if (!this.destroyed) await this.page.close();
+  }
+
+  async show(): Promise<void> {
+    if (await this.isMinimized()) await this.restore();
+    await this.focus();
+  }
+
+  async focus(): Promise<void> {
+    if (!this.destroyed) await this.page.bringToFront();
+  }
+
+  /** An installed browser takes a window's title from its page. */
+  async setTitle(title: string): Promise<void> {
+    if (this.pageContext === null) return;
+    await this.session.send("Runtime.callFunctionOn", {
+      executionContextId: this.pageContext,
+      functionDeclaration: "(title) => { document.title = title; }",
+      arguments: [{ value: title }],
+    });
+  }
+
+  // An installed browser offers neither; `abilities` says so.
+  async setAlwaysOnTop(): Promise<void> {}
+  async openDeveloperTools(): Promise<void> {}
+
+  isDestroyed(): boolean {
+    return this.destroyed;
+  }
+
+  on(event: string, listener: Listener): void {
+    this.listeners.set(event, (this.listeners.get(event) ?? new Set()).add(listener));
+  }
+
+  private emit(event: string, ...details: string[]): void {
+    for (const listener of this.listeners.get(event) ?? []) listener(...details);
+  }
+
+  /** A picture of the window, for machines without a display. */
+  async picture(path: string): Promise<void> {
+    await this.page.screenshot({ path });
+  }
+}

@@ -1,0 +1,91 @@
+/** Folders, links and the save dialog, by the programs that the system brings for them. */
+import { execFile, spawn } from "node:child_process";
+import { appendFileSync, existsSync } from "node:fs";
+import { homedir } from "node:os";
+import { extname, join } from "node:path";
+import type { Files } from "./platform";
+import { setting } from "./settings";
+
+export const systemFiles: Files = {
+  async askWhereToSave({ title, suggestedName }) {
+    const chosen = setting("ZELVANTI_SAVE_TO");
+    if (chosen) return chosen;
+    const [program, args] = saveDialog(title, suggestedName);
+    const answer = await run(program, args, {
+      ZELVANTI_TITLE: title,
+      ZELVANTI_NAME: suggestedName,
+    });
+    // Without a dialog program the file goes where downloads go, beside any of the same name.
+    if (answer === "no such program") return freeName(join(homedir(), "Downloads"), suggestedName);
+    return answer.trim() || null;
+  },
+
+  openFolder: (path) => openWithSystem(path),
+
+  async openLink(url) {
+    const record = setting("ZELVANTI_OPENED_LINKS");
+    if (record) return appendFileSync(record, `${url}\n`);
+    const failure = await openWithSystem(url);
+    if (failure) throw new Error(failure);
+  },
+};
+
+/** Answers the system's error text, empty when the program started. */
+function openWithSystem(target: string): Promise<string> {
+  const [program, args] =
+    process.platform === "darwin"
+      ? ["open", [target]]
+      : process.platform === "win32"
+        ? ["explorer.exe", [target]]
+        : ["xdg-open", [target]];
+  return new Promise((answer) => {
+    const child = spawn(program as string, args as string[], { stdio: "ignore", detached: true });
+    child.on("error", (error) => answer(error.message));
+    child.on("spawn", () => {
+      child.unref();
+      answer("");
+    });
+  });
+}
+
+/** Title and name travel as arguments or variables, never inside a script's text. */
+function saveDialog(title: string, name: string): [program: string, args: string[]] {
+  if (process.platform === "darwin") {
+    const script = [
+      "on run argv",
+      "POSIX path of (choose file name with prompt (item 1 of argv) default name (item 2 of argv))",
+      "end run",
+    ];
+    return ["osascript", [...script.flatMap((line) => ["-e", line]), title, name]];
+  }
+  if (process.platform === "win32") {
+    const script =
+      "Add-Type -AssemblyName System.Windows.Forms;" +
+      "$d = New-Object System.Windows.Forms.SaveFileDialog;" +
+      "$d.Title = $env:ZELVANTI_TITLE; $d.FileName = $env:ZELVANTI_NAME;" +
+      "if ($d.ShowDialog() -eq 'OK') { [Console]::OutputEncoding = [Text.Encoding]::UTF8; $d.FileName }";
+    return ["powershell.exe", ["-NoProfile", "-STA", "-Command", script]];
+  }
+  return [
+    "zenity",
+    ["--file-selection", "--save", `--title=${title}`, `--filename=${join(homedir(), name)}`],
+  ];
+}
+
+function run(program: string, args: string[], variables: Record<string, string>): Promise<string> {
+  return new Promise((answer) => {
+    const env = { ...process.env, ...variables };
+    execFile(program, args, { env }, (error, output) => {
+      if ((error as NodeJS.ErrnoException | null)?.code === "ENOENT") answer("no such program");
+      else answer(error ? "" : output);
+    });
+  });
+}
+
+function freeName(folder: string, name: string): string {
+  const extension = extname(name);
+  const base = name.slice(0, name.length - extension.length);
+  let path = join(folder, name);
+  for (let copy = 2; existsSync(path); copy++) path = join(folder, `${base} (${copy})${extension}`);
+  return path;
+}

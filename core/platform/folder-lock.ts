@@ -1,0 +1,98 @@
+/**
+ * One running application per data folder. The lock is a lock of the operating system on a small
+ * file, so it ends with the process, however that ends; a later start hands its arguments over.
+ */
+import "./sqlite-addresses";
+import { createHash } from "node:crypto";
+import { mkdirSync, rmSync } from "node:fs";
+import { connect, createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import Database from "better-sqlite3-multiple-ciphers";
+
+/** How long a later start tries to reach the first, which may itself just be starting. */
+const HAND_OVER_LIMIT_MS = 3000;
+
+export async function takeFolderLock(
+  folder: string,
+  commandLine: string[],
+  onLaterStart: (commandLine: string[]) => void,
+): Promise<boolean> {
+  mkdirSync(folder, { recursive: true });
+  const meetingPoint = meetingPointOf(folder);
+  if (!lockFile(join(folder, "running.lock"))) {
+    await handOver(meetingPoint, commandLine);
+    return false;
+  }
+  // Whoever holds the lock owns the meeting point; one left behind by a killed process goes.
+  if (process.platform !== "win32") rmSync(meetingPoint, { force: true });
+  const server = createServer((connection) => {
+    let text = "";
+    connection.setEncoding("utf8");
+    connection.on("data", (part) => {
+      text += part;
+    });
+    connection.on("end", () => {
+      const args = parseCommandLine(text);
+      if (args) onLaterStart(args);
+    });
+    connection.on("error", () => {});
+  });
+  server.on("error", () => {}); // Without a meeting point later starts just end.
+  server.listen(meetingPoint).unref();
+  return true;
+}
+
+/** The database library holds the file's lock until the process ends. */
+let held: Database.Database | null = null;
+
+function lockFile(path: string): boolean {
+  const file = new Database(path, { timeout: 0 });
+  try {
+    file.pragma("locking_mode = EXCLUSIVE");
+    file.exec("BEGIN EXCLUSIVE");
+    held = file;
+    return true;
+  } catch (error) {
+    file.close();
+    if ((error as { code?: string }).code === "SQLITE_BUSY") return false;
+    throw error;
+  }
+}
+
+/** Gives the lock back before the process ends; only tests need that. */
+export function releaseFolderLock(): void {
+  held?.close();
+  held = null;
+}
+
+/** A short address that follows from the folder; long folder names don't fit into one. */
+function meetingPointOf(folder: string): string {
+  const name = createHash("sha256").update(resolve(folder)).digest("hex").slice(0, 24);
+  return process.platform === "win32"
+    ? `\\\\.\\pipe\\zelvanti-${name}`
+    : join(tmpdir(), `zelvanti-${name}.sock`);
+}
+
+async function handOver(meetingPoint: string, commandLine: string[]): Promise<void> {
+  const limit = Date.now() + HAND_OVER_LIMIT_MS;
+  while (!(await sendTo(meetingPoint, JSON.stringify(commandLine))) && Date.now() < limit)
+    await new Promise((resume) => setTimeout(resume, 100));
+}
+
+function sendTo(meetingPoint: string, text: string): Promise<boolean> {
+  return new Promise((answer) => {
+    const connection = connect(meetingPoint);
+    connection.on("connect", () => connection.end(text, () => answer(true)));
+    connection.on("error", () => answer(false));
+  });
+}
+
+function parseCommandLine(text: string): string[] | null {
+  try {
+    const args: unknown = JSON.parse(text);
+    return Array.isArray(args) && args.every((arg) => typeof arg === "string") ? args : null;
+  } catch {
+    return null;
+  }
+}

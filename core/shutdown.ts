@@ -1,0 +1,54 @@
+/** The one clean-up at the end of the process: nothing ends it with the vault open. */
+import { logger } from "./app/log";
+import { pushTo } from "./app/pushes";
+import { platform } from "./platform/platform";
+import { SecurityService } from "./security/security-service";
+import { BackgroundTaskManager } from "./sync/background-task-manager";
+
+let running: Promise<void> | null = null;
+let done = false;
+
+export function wasCleanedUp(): boolean {
+  return done;
+}
+
+/** Whoever asks first starts it; everybody else waits for the same one. Never rejects. */
+export async function performShutdownCleanup(options: { releaseLock: boolean }): Promise<void> {
+  if (done) return;
+  running ??= cleanUp(options).finally(() => {
+    done = true;
+  });
+  await running;
+}
+
+async function cleanUp({ releaseLock }: { releaseLock: boolean }): Promise<void> {
+  try {
+    if (releaseLock) announceQuit();
+    await SecurityService.getInstance().performCleanup({ releaseLock });
+    if (releaseLock) await BackgroundTaskManager.getInstance().waitForLockClaim();
+    logger.debug("Cleanup completed on app exit");
+  } catch (error) {
+    logger.error("Failed to perform cleanup on app exit:", error);
+  }
+}
+
+function announceQuit(): void {
+  try {
+    const window =
+      BackgroundTaskManager.getInstance().getMainWindow() ?? platform().windows.all()[0];
+    pushTo(window, "preparing-to-quit", {});
+  } catch (error) {
+    logger.error("Failed to notify renderer of preparing-to-quit:", error);
+  }
+}
+
+/** After an error that nothing caught: what can be done at once, without giving the edit lock away. */
+export function startCrashCleanup(): void {
+  try {
+    SecurityService.getInstance()
+      .performCleanup({ releaseLock: false })
+      .catch((error) => logger.error("Cleanup failed during crash:", error));
+  } catch (error) {
+    logger.error("Cleanup failed during crash:", error);
+  }
+}

@@ -1,0 +1,254 @@
+/**
+ * The shell around the windows, tried in the real browser: who reaches the core, what a portal can
+ * and can't do, and that the window never leaves its pages.
+ */
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { PAGES_ORIGIN } from "../common/pages";
+import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
+import { releaseFolderLock } from "../core/platform/folder-lock";
+import type { AppWindow, Platform, PortalWindow } from "../core/platform/platform";
+
+const folder = mkdtempSync(join(tmpdir(), "zelvanti-platform-"));
+const linksFile = join(folder, "links.txt");
+const application = join(import.meta.dirname, "..", "dist");
+
+let site: Server;
+let siteUrl: string;
+let platform: Platform;
+let window: AppWindow;
+
+const requests: { channel: string; args: unknown[] }[] = [];
+const told: { channel: string; args: unknown[] }[] = [];
+const large = new Uint8Array(20 * 1024 * 1024).fill(7);
+
+const FOREIGN_PAGES: Record<string, string> = {
+  "/": `<title>Portal</title><p id="who"></p><iframe name="inner" src="/frame"></iframe>
+    <script>who.textContent = navigator.userAgent + "|" + typeof portal + "|" + document.cookie;
+    document.cookie = "seen=yes"</script>`,
+  "/frame": "<p>inside</p>",
+  "/popup": "<p>popped up</p>",
+  "/intruder": `<script>
+    const reach = Object.getOwnPropertyNames(globalThis).filter((name) => name.startsWith("__zelvanti"));
+    for (const name of reach) try { globalThis[name]('["request",1,"intruder","[]"]') } catch {}
+    parent.postMessage("tried " + reach.length, "*");</script>`,
+};
+
+/** The bridge script of these tests: it puts the raw transport where the test finds it. */
+const PROBE = `globalThis.probe = globalThis.__zelvantiTransport; delete globalThis.__zelvantiTransport;`;
+
+/** Runs in the page through its own transport, as a page script would. */
+async function inPage<T>(script: string): Promise<T> {
+  const id = String(Math.random());
+  const answer = new Promise<T>((resolve, reject) => {
+    waitingForPage.set(id, { resolve: resolve as (value: unknown) => void, reject });
+  });
+  window.push("run", id, script);
+  return answer;
+}
+const waitingForPage = new Map<
+  string,
+  { resolve: (value: unknown) => void; reject: (error: Error) => void }
+>();
+
+const PAGE = `<!doctype html><title>Test</title><input type="file" id="file">
+  <a id="away" href="https://example.com/away">away</a><script src="page.js"></script>`;
+const PAGE_SCRIPT = `
+  probe.listen("run", async (id, script) => {
+    try { probe.send("ran", [id, await (0, eval)("(async () => {" + script + "})()")]) }
+    catch (error) { probe.send("ran", [id, undefined, error.message]) }
+  });
+  probe.send("ready", []);`;
+
+beforeAll(async () => {
+  process.env.ZELVANTI_DATA_FOLDER = folder;
+  process.env.ZELVANTI_OPENED_LINKS = linksFile;
+  writeFileSync(linksFile, "");
+  site = createServer((request, response) => {
+    response.setHeader("Content-Type", "text/html");
+    if (request.url === "/broken") return request.socket.destroy();
+    response.end(FOREIGN_PAGES[request.url ?? ""] ?? "");
+  }).listen(0, "127.0.0.1");
+  await new Promise((ready) => site.once("listening", ready));
+  siteUrl = `http://127.0.0.1:${(site.address() as AddressInfo).port}`;
+
+  platform = createBrowserPlatform(application, () => {});
+  const { windows } = platform;
+  windows.servePages(async (url) => ({
+    status: 200,
+    headers: { "Content-Type": url.endsWith(".js") ? "text/javascript" : "text/html" },
+    body: url.endsWith(".js") ? PAGE_SCRIPT : PAGE,
+  }));
+  windows.onRequest(async (channel, args) => {
+    requests.push({ channel, args });
+    if (channel === "fail") throw new TypeError("The vault is closed");
+    return channel === "large" ? large : args[0];
+  });
+  const ready = new Promise<void>((resolve) => {
+    windows.onMessage((channel, args) => {
+      if (channel === "ready") return resolve();
+      told.push({ channel, args });
+      const [id, value, error] = args as [string, unknown, string?];
+      const waiting = waitingForPage.get(id);
+      if (error === undefined) waiting?.resolve(value);
+      else waiting?.reject(new Error(error));
+    });
+  });
+  const bridgeScript = join(folder, "probe.js");
+  writeFileSync(bridgeScript, PROBE);
+  window = await windows.open({
+    width: 1024,
+    height: 720,
+    minWidth: 768,
+    minHeight: 600,
+    maxWidth: 2560,
+    maxHeight: 1600,
+    icon: null,
+    bridgeScript,
+    startArguments: ["--test"],
+  });
+  await window.load(`${PAGES_ORIGIN}/index.html`);
+  await ready;
+});
+
+afterAll(async () => {
+  await window?.close();
+  site?.close();
+  releaseFolderLock();
+});
+
+test("what crosses arrives as it left, and a failure keeps its message", async () => {
+  const answer = await inPage(`
+    const values = [undefined, null, [], new Date(5), new Uint8Array([1, 2])];
+    const back = [];
+    for (const value of values) back.push(await probe.request("echo", [value]));
+    let failure; try { await probe.request("fail", []) } catch (error) { failure = error }
+    return { back, name: failure.name, message: failure.message, start: probe.startArguments };`);
+  expect(answer).toEqual({
+    back: [undefined, null, [], new Date(5), new Uint8Array([1, 2])],
+    name: "TypeError",
+    message: "The vault is closed",
+    start: ["--test"],
+  });
+});
+
+test("20 MB reach the page in well under a second", async () => {
+  const [length, last, milliseconds] = await inPage<number[]>(`
+    const begun = performance.now();
+    const bytes = await probe.request("large", []);
+    return [bytes.length, bytes.at(-1), performance.now() - begun];`);
+  expect([length, last]).toEqual([large.length, 7]);
+  expect(milliseconds).toBeLessThan(900);
+});
+
+test("a frame, even one on a foreign page, reaches nothing", async () => {
+  const before = requests.length;
+  const tried = await inPage<string>(`
+    const heard = new Promise((resolve) => addEventListener("message", (event) => resolve(event.data)));
+    const frame = document.createElement("iframe");
+    frame.src = ${JSON.stringify(siteUrl)} + "/intruder";
+    document.body.append(frame);
+    return heard;`);
+  expect(tried).toMatch(/^tried \d/);
+  await inPage(`
+    const frame = document.createElement("iframe");
+    document.body.append(frame);
+    frame.contentWindow.__zelvantiCall?.('["request",1,"intruder","[]"]');`);
+  await new Promise((resume) => setTimeout(resume, 200));
+  expect(requests.slice(before)).toEqual([]);
+});
+
+test("links, new windows and navigations open outside, and the page stays", async () => {
+  await inPage(`
+    window.stays = true;
+    document.getElementById("away").click();
+    window.open("https://example.com/opened");
+    window.open("file:///etc/passwd");
+    location.href = "https://example.com/left";`);
+  await expect
+    .poll(() => readFileSync(linksFile, "utf8").trim().split("\n"))
+    .toEqual([
+      "https://example.com/away",
+      "https://example.com/opened",
+      "https://example.com/left",
+    ]);
+  expect(await inPage("return [window.stays, location.href]")).toEqual([
+    true,
+    `${PAGES_ORIGIN}/index.html`,
+  ]);
+});
+
+test("a file made by the page has no local path", async () => {
+  expect(await inPage(`return probe.pathOf(new File(["x"], "statement.pdf"))`)).toBe("");
+});
+
+test("the window can be sized, minimised and brought back", async () => {
+  await window.maximize();
+  expect(await window.isMaximized()).toBe(true);
+  await window.setFullScreen(true);
+  expect(await window.isFullScreen()).toBe(true);
+  await window.minimize();
+  expect(await window.isMinimized()).toBe(true);
+  await window.show();
+  expect([await window.isMinimized(), await window.isFullScreen()]).toEqual([false, false]);
+});
+
+async function openPortal(path: string): Promise<{ portal: PortalWindow; heard: unknown[][] }> {
+  const heard: unknown[][] = [];
+  const portal = await platform.windows.openPortal({
+    url: siteUrl + path,
+    title: "Portal",
+    width: 900,
+    height: 700,
+    userAgent: "Household browser",
+    pageScript: `portal.send("here", location.pathname, typeof globalThis.who)`,
+    onMessage: (channel, args) => heard.push([channel, ...args]),
+  });
+  return { portal, heard };
+}
+
+test("a portal keeps to itself: own user agent, hidden page script, cookies gone on closing", async () => {
+  const { portal, heard } = await openPortal("/");
+  const loaded = new Promise((resolve) => portal.on("page-loaded", resolve));
+  await loaded;
+  expect(await portal.run("who.textContent")).toBe("Household browser|undefined|");
+  await expect.poll(() => heard).toContainEqual(["here", "/", "undefined"]);
+  await expect.poll(() => heard).toContainEqual(["here", "/frame", "undefined"]);
+
+  const inner = portal.frames().find((frame) => frame.name === "inner");
+  expect(await portal.run("document.body.textContent", inner?.id)).toBe("inside");
+  await expect(portal.run("fetch('https://app.zelvanti.local/index.html')")).rejects.toThrow();
+
+  await portal.run("void open('/popup')");
+  await expect.poll(() => heard).toContainEqual(["here", "/popup", "undefined"]);
+  expect(heard.filter(([, path]) => path === "/popup")).toHaveLength(1);
+
+  await portal.cover("One moment …");
+  expect(await portal.run("document.getElementById('zelvanti-cover').textContent")).toBe(
+    "One moment …",
+  );
+  await portal.close();
+  expect(portal.isDestroyed()).toBe(true);
+
+  const again = await openPortal("/");
+  await new Promise((resolve) => again.portal.on("page-loaded", resolve));
+  expect(await again.portal.run("who.textContent")).toBe("Household browser|undefined|");
+  await again.portal.close();
+});
+
+test("a failed load is no load", async () => {
+  const { portal } = await openPortal("/frame");
+  await new Promise((resolve) => portal.on("page-loaded", resolve));
+  const loads: string[] = [];
+  portal.on("page-loaded", (url) => loads.push(url));
+  const failed = new Promise((resolve) => portal.on("load-failed", resolve));
+  await portal.load(`${siteUrl}/broken`);
+  expect(await failed).toBe(`${siteUrl}/broken`);
+  await new Promise((resume) => setTimeout(resume, 300));
+  expect(loads).toEqual([]);
+  await portal.close();
+});
