@@ -40,16 +40,6 @@ export class BackupFileManager {
     return existsSync(this.getDbBackupPath());
   }
 
-  /**
-   * Forgets the images of the database that was here. Call it before another database takes its
-   * place, or the old data would be sent out under the new one's version.
-   */
-  deleteImages(): void {
-    for (const path of [this.getBufferBackupPath(), this.getDbBackupPath()]) {
-      rmSync(path, { force: true });
-    }
-  }
-
   /** Removes unfinished files and the folders of an older layout; the images stay. Never throws. */
   cleanupBackupsDirectory(): void {
     const root = this.getBackupsRoot();

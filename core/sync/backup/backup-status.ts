@@ -181,11 +181,14 @@ export class BackupStatusService {
   }
 
   /** Signs a further account in and makes it a backup drive; its first upload comes with the next run. */
-  async addBackupDrive(request: {
+  async addBackupDrive({
+    provider: given,
+    cancellationId,
+  }: {
     provider?: string;
     cancellationId?: string;
-  }): Promise<AddDriveResult> {
-    const provider = request.provider?.trim().toLowerCase();
+  } = {}): Promise<AddDriveResult> {
+    const provider = given?.trim().toLowerCase();
     if (!provider) return refusal("Please choose a provider to continue.");
     if (!StorageProviderRegistry.isProviderSupported(provider)) {
       return refusal("Provider is not supported for backup.");
@@ -194,7 +197,7 @@ export class BackupStatusService {
       const signIn = await EmailSignInService.getInstance().registerEmail(
         provider,
         "identity_drive",
-        request.cancellationId,
+        cancellationId,
       );
       if (!signIn.success) {
         return refusal(signIn.error || "Failed to connect the email provider. Please try again.");

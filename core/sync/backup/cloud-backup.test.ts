@@ -186,6 +186,7 @@ describe("one run", () => {
     config.setMetadataSyncCompleted(false);
     google.trouble({ operation: "create", email: ROHAN, status: 500, times: 5 });
     await backUp(planFor(ASHA), planFor(ROHAN));
+    await backUp(planFor(ASHA));
     expect(config.needsPostUpdateMetadataSync()).toBe(true);
     await backUp(planFor(ASHA), planFor(ROHAN));
     expect(config.needsPostUpdateMetadataSync()).toBe(false);

@@ -114,16 +114,24 @@ export class CloudBackupService {
     const results = await Promise.all(
       plans.map((plan) => new DriveUpload(plan, image, options).carryOut()),
     );
-    finishPostUpdateRefresh(results);
+    if (!options.run.isOver()) finishPostUpdateRefresh(results);
     return results;
   }
 }
 
-/** After an application update every drive gets a new bundle; the next runs go on until all have it. */
+/**
+ * After an application update every drive gets a new bundle, in one run that reaches them all. A run
+ * for a single drive doesn't count.
+ */
 function finishPostUpdateRefresh(results: EmailUploadResult[]): void {
   const config = ConfigService.getInstance();
   if (!config.needsPostUpdateMetadataSync()) return;
-  const missing = results.filter(({ metadataSuccess }) => !metadataSuccess);
+  const refreshed = new Set(
+    results.filter(({ metadataSuccess }) => metadataSuccess).map(({ emailId }) => emailId),
+  );
+  const missing = new EmailRepository()
+    .getAllEmailsWithBackupEnabled()
+    .filter(({ id }) => !refreshed.has(id));
   if (missing.length === 0) {
     config.setMetadataSyncCompleted(true);
     return;
@@ -139,6 +147,8 @@ class DriveUpload {
   private readonly knowledge = CloudKnowledge.getInstance();
   private readonly startedAt = now();
   private readonly result: EmailUploadResult;
+  /** What the drive held before this run. */
+  private vault: CloudVault | null = null;
 
   constructor(
     private readonly plan: EmailUploadPlan,
@@ -167,8 +177,10 @@ class DriveUpload {
         await this.work();
       }
     } catch (error) {
-      this.result.error = messageOf(error);
-      if (error instanceof BackupRunEnded) this.result.ended = true;
+      // Whatever it was, without a session or the lock it is no fault of the drive.
+      const hasEnded = this.options.run.isOver();
+      this.result.error = messageOf(hasEnded ? new BackupRunEnded() : error);
+      if (hasEnded) this.result.ended = true;
       logger.error("CloudBackupService: Backup failed for", this.plan.email, error);
     }
     this.emitSyncComplete();
@@ -283,30 +295,22 @@ class DriveUpload {
     const { plan } = this;
     if (!plan.needsDbUpload && !plan.needsMetadataUpload) return;
     const owner = new EmailRepository().getMasterAccountEmail()?.email ?? plan.email;
-    let vault: CloudVault | null = null;
     if (plan.needsDbUpload) {
       await this.step("db", async () => {
-        vault = await findCloudVault(drive, owner);
-        return this.uploadDatabaseFile(drive, vault);
+        this.vault = await findCloudVault(drive, owner);
+        return this.uploadDatabaseFile(drive);
       });
     }
-    const known = vault as CloudVault | null;
     const imageId = this.result.dbFileId ?? null;
     // A bundle that names another image would bring an old vault back on the next computer.
-    if (plan.needsMetadataUpload || imageId !== (known?.imageFileId ?? null)) {
-      await this.step("metadata", () =>
-        this.uploadMetadataFile(drive, imageId, owner, known?.bundleFileId ?? this.ownBundleId()),
-      );
+    if (plan.needsMetadataUpload || imageId !== this.vault?.imageFileId) {
+      await this.step("metadata", () => this.uploadMetadataFile(drive, imageId, owner));
     }
   }
 
-  /** One that leads to no image any more is overwritten all the same, and not left beside the new. */
-  private ownBundleId(): string | null {
-    return this.rows.getByEmailId(this.plan.id)?.metadata_cloud_file_id ?? null;
-  }
-
-  private async uploadDatabaseFile(drive: RunDrive, vault: CloudVault | null): Promise<string> {
-    const existing = this.knowledge.imageToOverwrite(drive.email, vault?.imageFileId ?? null);
+  private async uploadDatabaseFile(drive: RunDrive): Promise<string> {
+    const named = this.vault?.imageFileId ?? null;
+    const existing = this.knowledge.imageToOverwrite(drive.email, named);
     const sent = await drive.storage.uploadBackup(
       drive.email,
       await this.image.read(),
@@ -325,7 +329,6 @@ class DriveUpload {
     drive: RunDrive,
     imageFileId: string | null,
     owner: string,
-    existing: string | null,
   ): Promise<string> {
     if (!imageFileId) {
       throw new Error("Database must be uploaded before metadata (missing DB fileId)");
@@ -338,6 +341,9 @@ class DriveUpload {
     if (!made.success) {
       throw new Error(made.error || "Failed to generate metadata bundle in memory");
     }
+    // A bundle whose image is gone is overwritten too, and not left beside the new one.
+    const existing =
+      this.vault?.bundleFileId ?? this.rows.getByEmailId(this.plan.id)?.metadata_cloud_file_id;
     const sent = await drive.storage.uploadBackup(
       drive.email,
       Buffer.from(JSON.stringify(made.bundle, null, 2), "utf8"),

@@ -66,7 +66,7 @@ describe("the image", () => {
     });
     expect(first.equals(readFileSync(files.getBufferBackupPath()))).toBe(true);
 
-    files.deleteImages();
+    rmSync(files.getBufferBackupPath());
     expect((await backups.createDatabaseBackup()).statusMessage).toContain("created");
     edit("Rohan");
     expect((await backups.createDatabaseBackup()).databaseVersion).toBe(

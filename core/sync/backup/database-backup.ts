@@ -116,11 +116,11 @@ export class DatabaseBackupService {
     databaseKey: Uint8Array | null,
   ): Promise<DatabaseBackupResult> {
     try {
-      const status = DatabaseService.getInstance().getDatabaseStatus();
-      const refused = refuseImageOf(type, status);
-      if (refused) return refused;
-      const existing = this.reuseImage(type, status);
+      // First, because the check of the whole database takes long on a large one.
+      const existing = await this.reuseImage(type);
       if (existing) return existing;
+      const refused = refuseImageOf(type, DatabaseService.getInstance().getDatabaseStatus());
+      if (refused) return refused;
       if (type === "buffer") return await this.makeBufferImage(backupKey);
       if (!databaseKey) return failure(type, DATABASE_KEY_NEEDED, DATABASE_KEY_NEEDED);
       return await this.makeFileImage(backupKey, databaseKey);
@@ -132,24 +132,28 @@ export class DatabaseBackupService {
   }
 
   /** The image on the disk, as long as the data hasn't moved since. */
-  private reuseImage(type: ImageType, status: DatabaseStatus): DatabaseBackupResult | null {
-    if (status.currentVersion !== status.lastBackupVersion) return null;
+  private async reuseImage(type: ImageType): Promise<DatabaseBackupResult | null> {
+    const database = DatabaseService.getInstance();
+    if (!database.isOpen() || database.getCurrentVersion() !== database.getLastBackupVersion()) {
+      return null;
+    }
+    const [backup] = await database.executeQuery<{ version: number; time: string | null }>(
+      "SELECT last_backup_version AS version, last_backup_at AS time FROM db_version",
+    );
     const isThere =
       type === "buffer" ? this.files.bufferBackupExists() : this.files.dbBackupExists();
-    if (!isThere || !status.lastBackupAt) {
-      logger.warn(
-        "DatabaseBackupService: The last image is missing or has no time; making a new one",
-      );
+    if (!isThere || !backup?.time) {
+      logger.warn("DatabaseBackupService: There is no image to use again; making a new one");
       return null;
     }
     return {
       success: true,
       databasePath: this.imagePath(type),
       databaseType: type,
-      databaseVersion: status.lastBackupVersion,
+      databaseVersion: backup.version,
       error: null,
       statusMessage: "Using existing backup file. Database is up to date.",
-      backupTimestamp: status.lastBackupAt,
+      backupTimestamp: backup.time,
     };
   }
 
