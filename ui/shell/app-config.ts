@@ -8,6 +8,8 @@ export const APP_CONFIG = {
   // Addresses of the maker, given when the pages are built.
   URLS: {
     ZELVANTI_WEB: import.meta.env.VITE_ZELVANTI_WEB ?? "https://web.zelvanti.example",
+    TERMS: import.meta.env.VITE_TERMS ?? "https://zelvanti.example/terms",
+    PRIVACY: import.meta.env.VITE_PRIVACY ?? "https://zelvanti.example/privacy",
     SUPPORT_EMAIL: import.meta.env.VITE_SUPPORT_EMAIL ?? "support@zelvanti.example",
     RELEASES: {
       BASE: import.meta.env.VITE_RELEASES ?? "https://zelvanti.example/releases",

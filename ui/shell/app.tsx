@@ -4,8 +4,10 @@
  */
 import { Suspense, startTransition, useEffect, useRef, useState } from "react";
 import { HashRouter, useRoutes } from "react-router";
+import type { LoginNotice } from "../access/unlock/login-screen";
 import { desktopBridge } from "./bridge/desktop-shell";
 import { logger } from "./bridge/logger";
+import { securityService } from "./bridge/services";
 import { AppLayout } from "./frame/app-layout";
 import { PrivacyProvider } from "./privacy/privacy-provider";
 import { routes } from "./routes";
@@ -17,7 +19,6 @@ import {
 } from "./screens";
 import { type Logout, useSessionTimeout } from "./session";
 import { AppSnackbar, SnackbarProvider } from "./snackbar";
-import type { LoginNotice } from "./stand-ins";
 import { FRESH_START, readStartState } from "./start-state";
 import { ThemeProvider } from "./theme/theme-provider";
 
@@ -74,10 +75,8 @@ function Root() {
 
   const onOnboardingComplete = async () => {
     setState((old) => ({ ...old, isOnboardingComplete: true }));
-    const isSignedIn = await desktopBridge()
-      ?.api.security.checkAuth()
-      .catch(() => false);
-    setState((old) => ({ ...old, isSignedIn: isSignedIn ?? false }));
+    const isSignedIn = await securityService.checkAuth().catch(() => false);
+    setState((old) => ({ ...old, isSignedIn }));
   };
 
   const view = () => {
@@ -147,7 +146,7 @@ function useLogout(onLoggedOut: (reason: Parameters<Logout>[0] | null) => void) 
     if (closing.current) return;
     mark(true);
     try {
-      await desktopBridge()?.api.security.logout(reason === "cloud_update" ? "manual" : reason);
+      await securityService.logout(reason === "cloud_update" ? "manual" : reason);
       onLoggedOut(reason);
     } catch (error) {
       logger.error("Logout failed:", error);

@@ -13,9 +13,15 @@ export { LoadingScreen } from "./loading-screen";
 
 const standIn = () => import("./stand-ins");
 
-export const LoginScreenWithLanding = screen(async () => (await standIn()).LoginScreenWithLanding);
-export const OnboardingFlow = screen(async () => (await standIn()).OnboardingFlow);
-export const ClosingSessionOverlay = screen(async () => (await standIn()).ClosingSessionOverlay);
+export const LoginScreenWithLanding = screen(
+  async () => (await import("../access/unlock/login-screen")).LoginScreenWithLanding,
+);
+export const OnboardingFlow = screen(
+  async () => (await import("../access/first-run/onboarding-flow")).OnboardingFlow,
+);
+export const ClosingSessionOverlay = screen(
+  async () => (await import("../access/unlock/closing-overlay")).ClosingSessionOverlay,
+);
 export const SyncStatusIndicator = screen(async () => (await standIn()).SyncStatusIndicator);
 export const ReadOnlyPill = screen(async () => (await standIn()).ReadOnlyPill);
 export const UpdatePill = screen(async () => (await standIn()).UpdatePill);

@@ -4,8 +4,8 @@
  */
 import { useEffect, useEffectEvent } from "react";
 import { APP_CONFIG } from "./app-config";
-import { desktopBridge } from "./bridge/desktop-shell";
 import { logger } from "./bridge/logger";
+import { securityService } from "./bridge/services";
 
 /** The user said so, nobody was there, or newer data from another device has been taken in. */
 export type LogoutReason = "manual" | "timeout" | "cloud_update";
@@ -40,7 +40,7 @@ export function useSessionTimeout({
 }: SessionTimeoutOptions) {
   const checkTimeout = useEffectEvent(async () => {
     try {
-      if (!(await desktopBridge()?.api.security.checkTimeout()) || !onTimeout) return;
+      if (!(await securityService.checkTimeout()) || !onTimeout) return;
       logger.info("Session timed out — handing off to logout handler");
       await onTimeout();
     } catch (error) {
@@ -68,7 +68,7 @@ export function useSessionTimeout({
 
 async function updateActivity(): Promise<void> {
   try {
-    await desktopBridge()?.api.security.updateActivity();
+    await securityService.updateActivity();
   } catch (error) {
     logger.error("Failed to update activity:", error);
   }

@@ -1,9 +1,8 @@
 /** What the window finds when it starts: a vault to unlock, one already open, or a first run to go on with. */
-import type { BridgeApi } from "../../common/bridge/desktop-bridge";
 import type { OnboardingPath, OnboardingStep } from "../../common/records/onboarding";
 import type { BiometricType } from "../../common/records/security";
-import { desktopBridge } from "./bridge/desktop-shell";
 import { logger } from "./bridge/logger";
+import { onboardingService, securityService } from "./bridge/services";
 
 /** Where the first-run wizard takes up again. */
 export type ResumeStep =
@@ -30,22 +29,19 @@ export const FRESH_START: StartState = {
 };
 
 export async function readStartState(): Promise<StartState> {
-  const api = desktopBridge()?.api;
-  if (!api) return FRESH_START;
-  const { onboarding, security } = api;
   try {
-    if (await onboarding.checkStatus()) {
-      return { ...FRESH_START, isOnboardingComplete: true, ...(await readSession(security)) };
+    if (await onboardingService.checkStatus()) {
+      return { ...FRESH_START, isOnboardingComplete: true, ...(await readSession()) };
     }
-    const step = await onboarding.getStep();
-    const path = (await onboarding.getPath()) ?? (step === "password" ? null : "new");
+    const step = await onboardingService.getStep();
+    const path = (await onboardingService.getPath()) ?? (step === "password" ? null : "new");
     const isLoginRequiredFirst = path === "new" && step !== "password";
     return {
       ...FRESH_START,
       path,
       resumeStep: resumeStepFor(path, step),
       isLoginRequiredFirst,
-      ...(isLoginRequiredFirst && (await readSession(security))),
+      ...(isLoginRequiredFirst && (await readSession())),
     };
   } catch (error) {
     logger.error("Failed to check app state:", error);
@@ -64,18 +60,14 @@ export function resumeStepFor(path: OnboardingPath, step: OnboardingStep): Resum
   return steps[step];
 }
 
-type Security = BridgeApi["security"];
-
-async function readSession(
-  security: Security,
-): Promise<Pick<StartState, "isSignedIn" | "biometricType">> {
-  const isSignedIn = await security.checkAuth();
-  return { isSignedIn, biometricType: isSignedIn ? null : await readBiometricType(security) };
+async function readSession(): Promise<Pick<StartState, "isSignedIn" | "biometricType">> {
+  const isSignedIn = await securityService.checkAuth();
+  return { isSignedIn, biometricType: isSignedIn ? null : await readBiometricType() };
 }
 
-async function readBiometricType(security: Security): Promise<BiometricType> {
+async function readBiometricType(): Promise<BiometricType> {
   try {
-    const type = await security.getBiometricType();
+    const type = await securityService.getBiometricType();
     return type && type !== "none" ? type : null;
   } catch (error) {
     logger.error("Error pre-checking biometric availability:", error);

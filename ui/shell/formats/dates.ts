@@ -1,5 +1,5 @@
 /** How the moments that the core stored read on the screen: in the computer's own time. */
-import { format, formatDistanceToNow, isValid, parseISO } from "date-fns";
+import { format, formatDistanceToNow, isValid } from "date-fns";
 import { parseIsoDateOnly } from "../../../common/dates";
 
 /** A stored moment names universal time, whether or not it says so. */
@@ -7,8 +7,7 @@ export function parseUtcTimestamp(text: string | null | undefined): Date | null 
   const trimmed = text?.trim();
   if (!trimmed) return null;
   const iso = trimmed.replace(" ", "T");
-  if (/[Z+]/.test(iso)) return parseISO(iso);
-  return parseISO(iso.includes("T") ? `${iso}Z` : `${iso}T00:00Z`);
+  return new Date(/[Z+]/.test(iso) ? iso : `${iso}Z`);
 }
 
 /** "31-Mar-2024"; nothing for a missing value, and a text that is no date as it stands. */
