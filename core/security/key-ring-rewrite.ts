@@ -53,8 +53,17 @@ export async function keyRingSettled(): Promise<void> {
 /** Replaces the whole ring, and the password key that the device keeps; on a refusal, nothing. */
 export function rewriteKeyRing(after: WrappedKeySet, passwordKey: Uint8Array): Promise<void> {
   return oneAtATime(async () => {
-    const before = await readSetBefore();
-    await OSKeystoreService.getInstance().storeRewriteNote(JSON.stringify({ before, after }));
+    const store = OSKeystoreService.getInstance();
+    const earlierNote = await store.getRewriteNote();
+    const before = chooseSetBefore(await readKeySet(), parseNote(earlierNote));
+    const sealedPasswordKey = await store.getSealedPDK();
+    try {
+      await store.storeRewriteNote(JSON.stringify({ before, after }));
+    } catch (error) {
+      // A refused write may have been carried out all the same.
+      await (earlierNote ? store.storeRewriteNote(earlierNote).catch(() => {}) : forgetNote());
+      throw error;
+    }
 
     const refused = await writeKeySet(after);
     if (refused.length > 0) {
@@ -62,7 +71,8 @@ export function rewriteKeyRing(after: WrappedKeySet, passwordKey: Uint8Array): P
       if (isUndone) await forgetNote();
       throw new KeyRingRewriteError(refused.join(", "), isUndone);
     }
-    if (!(await OSKeystoreService.getInstance().updatePDK(passwordKey))) {
+    if (!(await store.updatePDK(passwordKey))) {
+      if (sealedPasswordKey) await store.restoreSealedPDK(sealedPasswordKey).catch(() => {});
       // The device may hold either password key now: the note stays until a sign-in has settled it.
       throw new KeyRingRewriteError("Failed to update password key", await undo(before));
     }
@@ -71,9 +81,7 @@ export function rewriteKeyRing(after: WrappedKeySet, passwordKey: Uint8Array): P
 }
 
 /** What is stored; or, while that may be a mixture, what was there before it became one. */
-async function readSetBefore(): Promise<WrappedKeySet> {
-  const stored = await readKeySet();
-  const note = await readNote();
+function chooseSetBefore(stored: WrappedKeySet | null, note: RewriteNote | null): WrappedKeySet {
   if (note && !isSame(stored, note.before) && !isSame(stored, note.after)) return note.before;
   if (!stored) throw new Error("The key ring is not complete");
   return stored;
@@ -156,10 +164,7 @@ export interface MendedKeyRing {
  */
 export function mendKeyRing(key: KeyAtHand): Promise<MendedKeyRing | null> {
   return oneAtATime(async () => {
-    const note = await readNote().catch((error) => {
-      logger.error("Key ring: an interrupted change could not be looked for", error);
-      return null;
-    });
+    const note = parseNote(await readNote());
     if (!note) return null;
     for (const keys of [note.after, note.before]) {
       const passwordKey = await key.forSalt(keys.salt);
@@ -213,14 +218,22 @@ async function opensVault(keys: WrappedKeySet, passwordKey: Buffer): Promise<boo
 
 // --- the note ------------------------------------------------------------------------------------
 
-/** Rejects when the credential store can't say. */
-async function readNote(): Promise<RewriteNote | null> {
-  const text = await OSKeystoreService.getInstance().getRewriteNote();
+function parseNote(text: string | null): RewriteNote | null {
   if (!text) return null;
   try {
     return JSON.parse(text) as RewriteNote;
   } catch {
     logger.error("Key ring: the note of an interrupted change makes no sense and is ignored");
+    return null;
+  }
+}
+
+/** A store that can't say answers as if there were none: the sign-in itself tells what is wrong. */
+async function readNote(): Promise<string | null> {
+  try {
+    return await OSKeystoreService.getInstance().getRewriteNote();
+  } catch (error) {
+    logger.error("Key ring: an interrupted change could not be looked for", error);
     return null;
   }
 }

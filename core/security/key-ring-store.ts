@@ -128,8 +128,14 @@ export class OSKeystoreService {
     return platform().application.osName === "win32";
   }
 
-  private async getSealedPDK(): Promise<string | null> {
+  /** Null on macOS; rejects when the store can't say. */
+  async getSealedPDK(): Promise<string | null> {
     return this.isSealedPDKHere() ? this.read("encryptedPDKBlobName") : null;
+  }
+
+  /** Puts back what `getSealedPDK` answered. */
+  restoreSealedPDK(sealed: string): Promise<void> {
+    return this.write("encryptedPDKBlobName", sealed);
   }
 
   private async keepSealedPDK(answer: HardwareKeyResult<string | undefined>): Promise<boolean> {

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { ConfigService } from "../app/config";
+import type { TestPlatform } from "../platform/test-platform";
+import { BackgroundTaskManager } from "../sync/background-task-manager";
+import { bundleChecksum } from "../sync/backup/metadata-bundle";
+import { EmailRepository } from "../sync/google/email-accounts";
+import { onboardingRequests } from "./onboarding-requests";
+import { SecurityService } from "./security-service";
+import { useTestComputer } from "./test-computer";
+
+const EMAIL = "asha@example.com";
+let google: GoogleDouble;
+let computer: TestPlatform;
+
+beforeEach(async () => {
+  google = await startGoogleDouble();
+  for (const [name, value] of Object.entries(google.settings())) vi.stubEnv(name, value);
+  vi.spyOn(BackgroundTaskManager.getInstance(), "ensureAppModeReady").mockResolvedValue(true);
+  computer = useTestComputer();
+  onboardingRequests.setPath("new");
+  expect(await onboardingRequests.setupPassword("Correct-Horse-9")).toBe(true);
+});
+
+afterEach(async () => {
+  await SecurityService.getInstance().performCleanup();
+  vi.unstubAllEnvs();
+  vi.restoreAllMocks();
+  await google.close();
+});
+
+async function signIn(email = EMAIL) {
+  computer.opened.length = 0;
+  const result = onboardingRequests.emailSignIn({ provider: "GMAIL", cancellationId: "attempt" });
+  await vi.waitFor(() => expect(computer.opened).toHaveLength(1));
+  await google.consent(computer.opened[0] as string, { email });
+  return result;
+}
+
+/** A vault's metadata in the account, whole unless something is said to be different. */
+function placeVault(createdBy: string, { hasImage = true, isDamaged = false } = {}): void {
+  const databaseFileId = hasImage
+    ? google.place(EMAIL, { name: "zelvanti.enc", text: "image" })
+    : "gone";
+  const content = {
+    version: 2 as const,
+    appVersion: "1.4.0",
+    createdBy,
+    timestamp: "2025-01-02T03:04:05.678Z",
+    metadataId: "123e4567-e89b-42d3-a456-426614174000",
+    databaseFileId,
+    databaseFilename: "zelvanti.enc",
+    databaseType: "buffer",
+    payload: { salt: "0".repeat(64), key: "A".repeat(80) },
+  };
+  const checksum = isDamaged ? "0".repeat(64) : bundleChecksum(content);
+  const text = JSON.stringify({ ...content, checksum });
+  google.place(EMAIL, { name: "metadata.json", text });
+}
+
+it("records the account as the vault's own when it holds no vault of the same person", async () => {
+  placeVault("rohan@example.com");
+  placeVault(EMAIL, { hasImage: false });
+  placeVault(EMAIL, { isDamaged: true });
+  google.place(EMAIL, { name: "metadata.json", text: "not JSON" });
+
+  expect(await signIn()).toEqual({ success: true, email: EMAIL });
+  expect(new EmailRepository().getMasterAccountEmail()).toMatchObject({
+    email: EMAIL,
+    provider_connected: true,
+    backup_enabled: true,
+  });
+  expect(ConfigService.getInstance().getOnboardingStep()).toBe("done");
+  expect(BackgroundTaskManager.getInstance().ensureAppModeReady).toHaveBeenCalledOnce();
+});
+
+it("records nothing when the person's vault is there, or when that can't be found out", async () => {
+  placeVault(" Asha@Example.com ");
+  expect(await signIn()).toEqual({ success: false, code: "own_vault_exists", email: EMAIL });
+
+  const couldNotCheck = {
+    success: false,
+    code: "drive_check_failed",
+    email: EMAIL,
+    error: "Google Drive check failed. Please try again.",
+  };
+  google.trouble({ operation: "download", status: 403 });
+  expect(await signIn()).toEqual(couldNotCheck);
+  google.trouble({ operation: "get", status: 403 });
+  expect(await signIn()).toEqual(couldNotCheck);
+
+  expect(new EmailRepository().getMasterAccountEmail()).toBeUndefined();
+  expect(ConfigService.getInstance().getOnboardingStep()).toBe("email");
+  expect(BackgroundTaskManager.getInstance().ensureAppModeReady).not.toHaveBeenCalled();
+});
+
+it("goes on after a stop between recording the account and noting that, its own backup or not", async () => {
+  new EmailRepository().createMasterEmail(EMAIL, "Asha", "gmail");
+  placeVault(EMAIL);
+  expect(await signIn()).toEqual({ success: true, email: EMAIL });
+  expect(ConfigService.getInstance().getOnboardingStep()).toBe("done");
+});
+
+it("refuses what is no path and no provider, and stores nothing of it", async () => {
+  for (const path of ["NEW", "", undefined]) {
+    expect(await onboardingRequests.setPath(path as never)).toEqual({
+      success: false,
+      error: "Invalid onboarding path",
+    });
+  }
+  expect(await onboardingRequests.getPath()).toBe("new");
+  expect(await onboardingRequests.emailSignIn(undefined as never)).toEqual({
+    success: false,
+    error: "Provider is required",
+  });
+  expect(await onboardingRequests.emailSignIn({ provider: "outlook" })).toEqual({
+    success: false,
+    error: "Provider 'outlook' is not supported. Supported providers: gmail",
+  });
+});
+
+it("finishes the wizard even when the first backup fails", async () => {
+  const tasks = BackgroundTaskManager.getInstance();
+  vi.spyOn(tasks, "startMonitoringServices").mockReturnValue();
+  vi.spyOn(tasks, "runBackupSync").mockRejectedValue(new Error("offline"));
+  expect(await onboardingRequests.markOnboardingComplete()).toBe(true);
+  expect(await onboardingRequests.checkStatus()).toBe(true);
+  expect(tasks.startMonitoringServices).toHaveBeenCalledOnce();
+});
