@@ -1,20 +1,22 @@
 import { execFile } from "node:child_process";
-import { cpSync, mkdtempSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { build } from "vite";
-import { beforeAll, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import type { OsName } from "../platform/platform";
 import type { DyingCoreAnswer, DyingCoreTask } from "./dying-core";
 
 const OLD = "Correct-Horse-9";
 const NEW = "Battery-Staple-7";
 
-/** Inside the project, so that the program finds its packages. */
-const programFolder = resolve("node_modules/.cache/dying-core");
+let programFolder: string;
 
-beforeAll(() =>
-  build({
+beforeAll(async () => {
+  // Inside the project, so that the program finds its packages.
+  mkdirSync("node_modules/.cache", { recursive: true });
+  programFolder = mkdtempSync(resolve("node_modules/.cache/dying-core-"));
+  await build({
     configFile: false,
     logLevel: "error",
     publicDir: false,
@@ -25,8 +27,10 @@ beforeAll(() =>
       minify: false,
       rolldownOptions: { output: { entryFileNames: "program.mjs" } },
     },
-  }),
-);
+  });
+});
+
+afterAll(() => rmSync(programFolder, { recursive: true }));
 
 const systems: OsName[] = ["darwin", "win32"];
 

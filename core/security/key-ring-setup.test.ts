@@ -1,0 +1,56 @@
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, it } from "vitest";
+import { ConfigService } from "../app/config";
+import { PathManager } from "../app/paths";
+import { KeyRingSetupService, keepFinishedVault } from "./key-ring-setup";
+import { SecurityService } from "./security-service";
+import { useTestComputer } from "./test-computer";
+
+const setUp = async () => {
+  const isMade = await KeyRingSetupService.getInstance().completeOnboarding("Correct-Horse-9");
+  await SecurityService.getInstance().performCleanup();
+  return isMade;
+};
+
+let database: string;
+const readDatabase = () => readFileSync(database, "utf8");
+
+beforeEach(() => {
+  useTestComputer({ folder: mkdtempSync(join(tmpdir(), "zelvanti-test-")) });
+  database = PathManager.getInstance().getDatabasePath();
+  writeFileSync(database, "half a database");
+});
+
+it("never touches a database that isn't marked as unfinished", async () => {
+  ConfigService.getInstance().markTourCompleted("welcome");
+  expect(await setUp()).toBe(false);
+  expect(readDatabase()).toBe("half a database");
+  expect(ConfigService.getInstance().isTourCompleted("welcome")).toBe(true);
+});
+
+it("replaces one whose creation was interrupted", async () => {
+  writeFileSync(`${database}.unfinished`, "");
+  expect(await setUp()).toBe(true);
+  expect(readDatabase()).not.toBe("half a database");
+});
+
+it("leaves a marked one alone once its password was set up", async () => {
+  writeFileSync(`${database}.unfinished`, "");
+  ConfigService.getInstance().markPasswordSetupComplete();
+  expect(await setUp()).toBe(false);
+  keepFinishedVault();
+  expect(existsSync(`${database}.unfinished`)).toBe(false);
+  expect(readDatabase()).toBe("half a database");
+});
+
+it.each(["config.json", "config.json.bad"])(
+  "leaves a marked one alone when %s shows that the configuration was damaged",
+  async (file) => {
+    writeFileSync(`${database}.unfinished`, "");
+    writeFileSync(join(PathManager.getInstance().getUserDataPath(), file), '{"onboar');
+    expect(await setUp()).toBe(false);
+    expect(readDatabase()).toBe("half a database");
+  },
+);
