@@ -6,6 +6,10 @@ import { DatabaseService } from "./database";
 /** A list for "?", or a record for "@name". Only texts, numbers, bytes and null: flags are 0 or 1. */
 export type SqlParameters = readonly unknown[] | Record<string, unknown>;
 
+/** Preparing a statement takes longer than finding a row with it, so those in use are kept. */
+const kept = new WeakMap<Connection, Map<string, Database.Statement>>();
+const MOST_KEPT = 500;
+
 export abstract class BaseRepository {
   protected getDatabase(): Connection {
     return DatabaseService.getInstance().getDatabase();
@@ -16,16 +20,16 @@ export abstract class BaseRepository {
   }
 
   protected run(sql: string, parameters: SqlParameters = []): Database.RunResult {
-    return this.prepare(sql).run(parameters);
+    return this.keptStatement(sql).run(parameters);
   }
 
   /** The first row, or none; none as well while the vault's schema is too old to know the table. */
   protected get<Row>(sql: string, parameters: SqlParameters = []): Row | undefined {
-    return readOr(undefined, () => this.prepare(sql).get(parameters) as Row | undefined);
+    return readOr(undefined, () => this.keptStatement(sql).get(parameters) as Row | undefined);
   }
 
   protected all<Row>(sql: string, parameters: SqlParameters = []): Row[] {
-    return readOr([], () => this.prepare(sql).all(parameters) as Row[]);
+    return readOr([], () => this.keptStatement(sql).all(parameters) as Row[]);
   }
 
   /** All or nothing. Inside another transaction it is a part that can be taken back by itself. */
@@ -35,6 +39,19 @@ export abstract class BaseRepository {
 
   protected isDatabaseAvailable(): boolean {
     return DatabaseService.getInstance().isOpen();
+  }
+
+  private keptStatement(sql: string): Database.Statement {
+    const db = this.getDatabase();
+    const statements = kept.get(db) ?? new Map<string, Database.Statement>();
+    kept.set(db, statements);
+    const known = statements.get(sql);
+    if (known) return known;
+    const statement = db.prepare(sql);
+    // Texts with lists of changing length would pile up.
+    if (statements.size === MOST_KEPT) statements.clear();
+    statements.set(sql, statement);
+    return statement;
   }
 }
 

@@ -46,6 +46,8 @@ export interface BackupBufferResult {
 
 export interface MaterializeResult {
   success: boolean;
+  /** The data version that the image holds; absent when it has none. */
+  dataVersion?: number;
   error?: string;
 }
 
@@ -107,9 +109,8 @@ export function createBackupDatabaseBuffer(
 
   let plain: Buffer | null = null;
   try {
-    // An image taken while the write-ahead log is on can't be opened again.
-    version.live.pragma("journal_mode = DELETE");
     plain = version.live.serialize();
+    markAsComplete(plain);
     const buffer = EncryptionService.getInstance().encryptBufferData(plain, backupKey);
     return { success: true, backupVersion: version.dataVersion, buffer };
   } catch (error) {
@@ -117,7 +118,6 @@ export function createBackupDatabaseBuffer(
     return failed(messageOf(error, "Unknown error"));
   } finally {
     plain?.fill(0);
-    returnToWriteAheadLog(version.live);
   }
 }
 
@@ -134,12 +134,13 @@ function readDataVersion(
   }
 }
 
-function returnToWriteAheadLog(live: Connection): void {
-  try {
-    if (live.open) live.pragma("journal_mode = WAL");
-  } catch (error) {
-    logger.error("Failed to restore WAL after backup buffer serialize", error);
-  }
+/**
+ * The image holds what stood in the write-ahead log, but its header still asks for one, and without
+ * a log it could not be opened. The format's two version bytes say "none needed" as 1.
+ */
+function markAsComplete(image: Buffer): void {
+  image[18] = 1;
+  image[19] = 1;
 }
 
 // --- from a plain image to a database file -----------------------------------------------------------
@@ -154,10 +155,11 @@ export async function materializePlainSqliteBufferToDekFile(
     deleteDatabaseFiles(targetPath);
     memory = openImage(image);
     memory.pragma("foreign_keys = OFF");
+    const version = readDataVersion(memory);
     writeOutUnderKey(memory, targetPath, databaseKey);
     memory.close();
     await validateBackupDatabase(targetPath, databaseKey);
-    return { success: true };
+    return { success: true, ...("dataVersion" in version && { dataVersion: version.dataVersion }) };
   } catch (error) {
     logger.error("Failed to materialize plaintext SQLite buffer to DEK file:", error);
     closeQuietly(memory, "Failed to close in-memory DB after materialize error");

@@ -6,6 +6,7 @@ import {
   type TestPlatformOptions,
   useTestPlatform,
 } from "../platform/test-platform";
+import type { Connection } from "./connection";
 import { DatabaseService } from "./database";
 
 export interface TestVault {
@@ -23,4 +24,42 @@ export async function openTestVault(options: TestPlatformOptions = {}): Promise<
   const key = randomBytes(32);
   await database.createDatabase(key, PathManager.getInstance().getDatabasePath());
   return { platform, key, database };
+}
+
+/** What each schema version brought, newest first. */
+const BROUGHT: [version: number, table: string, columns: string[]][] = [
+  [4, "mutual_fund_schemes", ["prev_nav", "prev_nav_date"]],
+  [
+    3,
+    "fixed_deposits",
+    [
+      "interest_rate",
+      "tenure_years",
+      "tenure_months",
+      "tenure_days",
+      "interest_payout",
+      "maturity_amount_source",
+    ],
+  ],
+  [2, "backup_status", ["sync_state_cloud_file_id", "sync_lock_cloud_file_id"]],
+  [1, "epf_accounts", ["notes"]],
+];
+
+/** Takes an up-to-date vault back to what an older program left, its triggers included. */
+export function makeOlder(db: Connection, version: number): void {
+  db.transaction(() => {
+    const triggers = db.prepare("SELECT name FROM sqlite_master WHERE type = 'trigger'").pluck();
+    for (const trigger of triggers.all()) db.exec(`DROP TRIGGER ${trigger}`);
+    for (const [broughtBy, table, columns] of BROUGHT) {
+      if (broughtBy <= version) continue;
+      for (const column of columns) db.exec(`ALTER TABLE ${table} DROP COLUMN ${column}`);
+    }
+    for (const table of ["equity_prices", "mutual_fund_schemes"]) {
+      db.exec(
+        `CREATE TRIGGER increment_version_${table}_update AFTER UPDATE ON ${table}
+         BEGIN UPDATE db_version SET current_version = current_version + 1; END`,
+      );
+    }
+    db.pragma(`user_version = ${version}`);
+  })();
 }

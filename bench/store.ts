@@ -1,0 +1,110 @@
+/** The vault store against the database engine alone, with 100,000 transactions in the vault. */
+import { createCipheriv, randomBytes } from "node:crypto";
+import { BaseRepository } from "../core/store/base-repository";
+import type { Connection } from "../core/store/connection";
+import type { DatabaseService } from "../core/store/database";
+import { openTestVault } from "../core/store/test-vault";
+
+const TRANSACTIONS = 100_000;
+const ROUNDS = 9;
+
+const ALL = "SELECT * FROM mutual_fund_transactions";
+const ONE = "SELECT * FROM mutual_fund_transactions WHERE id = ?";
+
+export interface Measurement {
+  name: string;
+  ratio: number;
+  aim: number;
+}
+
+export async function measureStore(): Promise<Measurement[]> {
+  const { database } = await openTestVault();
+  const db = database.getDatabase();
+  fill(db);
+  try {
+    return [await measureImage(database), await measureList(db), await measureSingleRows(db)];
+  } finally {
+    database.deleteDatabase();
+  }
+}
+
+class Transactions extends BaseRepository {
+  list = () => this.all(ALL);
+  find = (id: number) => this.get(ONE, [id]);
+}
+
+async function measureImage(database: DatabaseService): Promise<Measurement> {
+  const key = randomBytes(32);
+  const ratio = await compare(
+    async () => void (await database.createBackupDatabaseBuffer(key)),
+    async () => {
+      const cipher = createCipheriv("chacha20-poly1305", key, randomBytes(12), {
+        authTagLength: 16,
+      });
+      cipher.update(database.getDatabase().serialize());
+      cipher.final();
+    },
+  );
+  return { name: "sealed image, against serialise and encrypt", ratio, aim: 1.5 };
+}
+
+async function measureList(db: Connection): Promise<Measurement> {
+  const repository = new Transactions();
+  const statement = db.prepare(ALL);
+  const ratio = await compare(
+    async () => void repository.list(),
+    async () => void statement.all(),
+  );
+  return { name: "100,000 rows in one list, against the bare statement", ratio, aim: 1.3 };
+}
+
+async function measureSingleRows(db: Connection): Promise<Measurement> {
+  const repository = new Transactions();
+  const statement = db.prepare(ONE);
+  const ratio = await compare(
+    async () => {
+      for (let id = 1; id <= TRANSACTIONS; id++) repository.find(id);
+    },
+    async () => {
+      for (let id = 1; id <= TRANSACTIONS; id++) statement.get(id);
+    },
+  );
+  return { name: "100,000 rows one by one, against the bare statement", ratio, aim: 1.3 };
+}
+
+/** Medians of several rounds each, taken in turns so that a busy machine slows both alike. */
+async function compare(ours: () => Promise<void>, floor: () => Promise<void>): Promise<number> {
+  const times = { ours: [] as number[], floor: [] as number[] };
+  for (let round = 0; round < ROUNDS; round++) {
+    times.floor.push(await time(floor));
+    times.ours.push(await time(ours));
+  }
+  return median(times.ours) / median(times.floor);
+}
+
+function median(values: number[]): number {
+  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
+}
+
+async function time(work: () => Promise<void>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
+function fill(db: Connection): void {
+  db.transaction(() => {
+    const now = new Date(0).toISOString();
+    db.prepare(
+      "INSERT INTO mutual_fund_folios (id, folio_number, isin, created_at, updated_at) VALUES (1, '1', 'INF1', ?, ?)",
+    ).run(now, now);
+    const add = db.prepare(
+      `INSERT INTO mutual_fund_transactions
+       (folio_id, isin, date, type, amount, units, nav, description, balance, created_at, updated_at)
+       VALUES (1, 'INF1', '2024-05-06', 'PURCHASE', ?, ?, 52.5, 'Systematic investment', ?, ?, ?)`,
+    );
+    for (let index = 0; index < TRANSACTIONS; index++) {
+      add.run(5000, index / 7, index * 1.5, now, now);
+    }
+  })();
+}

@@ -1,0 +1,124 @@
+import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { beforeEach, describe, expect, it } from "vitest";
+import { PathManager } from "../app/paths";
+import { ManualClock } from "../platform/clock";
+import { configureEncryption, openFile } from "./connection";
+import type { DatabaseService } from "./database";
+import { openTestVault, type TestVault } from "./test-vault";
+
+const paths = PathManager.getInstance();
+let vault: TestVault;
+let service: DatabaseService;
+
+beforeEach(async () => {
+  vault = await openTestVault({ clock: new ManualClock(1000) });
+  service = vault.database;
+  addPhone("cloud");
+  const image = service.getDatabase().serialize();
+  image[18] = image[19] = 1;
+  const staged = await service.materializePlainSqliteBufferToDekFile(
+    image,
+    vault.key,
+    paths.getVaultCloudStagingDbPath(),
+  );
+  expect(staged.success).toBe(true);
+  addPhone("local");
+});
+
+const addPhone = (phone: string) =>
+  service.getDatabase().prepare("INSERT INTO phones (phone) VALUES (?)").run(phone);
+
+async function phonesIn(path: string): Promise<unknown[]> {
+  service.close();
+  await service.openDatabase(vault.key, path);
+  return service.getDatabase().prepare("SELECT phone FROM phones ORDER BY id").pluck().all();
+}
+
+const livePath = () => paths.getDatabasePath();
+const swap = (options = {}) =>
+  service.replaceLocalDbFromCloud(paths.getVaultCloudStagingDbPath(), options);
+
+describe("a successful swap", () => {
+  it("keeps the replaced database beside the live one, where no later pull deletes it", async () => {
+    const unsentPath = join(paths.getVaultRoot(), "zelvanti.unsent-1000.db");
+    expect(swap()).toEqual({ ok: true, unsentPath });
+    expect(service.isOpen()).toBe(false);
+    paths.clearVaultCloudDir();
+    expect(await phonesIn(livePath())).toEqual(["cloud"]);
+    expect(await phonesIn(unsentPath)).toEqual(["cloud", "local"]);
+  });
+
+  it("keeps a replaced database without unsent edits as the safety copy only", async () => {
+    expect(swap({ holdsUnsentEdits: false })).toEqual({ ok: true });
+    expect(readdirSync(paths.getVaultRoot()).filter((name) => name.includes("unsent"))).toEqual([]);
+    expect(await phonesIn(livePath())).toEqual(["cloud"]);
+    expect(await phonesIn(paths.getVaultCloudLocalDbPath())).toEqual(["cloud", "local"]);
+  });
+
+  it("takes away this computer's images of the replaced data", () => {
+    const image = join(paths.getBackupsRoot(), "zelvanti.enc");
+    writeFileSync(image, "old data");
+    swap();
+    expect(readdirSync(paths.getBackupsRoot())).toEqual([]);
+  });
+
+  it("puts a first database in place where there was none", async () => {
+    service.deleteDatabase();
+    expect(swap()).toEqual({ ok: true });
+    expect(await phonesIn(livePath())).toEqual(["cloud"]);
+  });
+
+  it("keeps what a crash left in the log, although nobody has the key", async () => {
+    const files = ["", "-wal"].map(
+      (suffix) => [suffix, readFileSync(livePath() + suffix)] as const,
+    );
+    service.close();
+    for (const [suffix, bytes] of files) writeFileSync(livePath() + suffix, bytes);
+    const { unsentPath } = swap();
+    expect(await phonesIn(livePath())).toEqual(["cloud"]);
+    expect(await phonesIn(unsentPath!)).toEqual(["cloud", "local"]);
+  });
+});
+
+describe("a swap that fails", () => {
+  it("leaves the live database as it is when there is nothing to put in its place", async () => {
+    rmSync(paths.getVaultCloudStagingDbPath());
+    expect(swap()).toEqual({ ok: false, message: "Cloud staging database file is missing" });
+    expect(service.isOpen()).toBe(false);
+    expect(await phonesIn(livePath())).toEqual(["cloud", "local"]);
+  });
+
+  it("leaves the live database as it is when the move fails", async () => {
+    const staging = paths.getVaultCloudStagingDbPath();
+    rmSync(staging);
+    mkdirSync(staging);
+    expect(swap()).toEqual({ ok: false, message: expect.stringMatching(/./) });
+    expect(await phonesIn(livePath())).toEqual(["cloud", "local"]);
+    expect(readdirSync(dirname(livePath())).filter((name) => name.includes("unsent"))).toEqual([]);
+  });
+
+  it("changes nothing when the log can't be written back", async () => {
+    service.getDatabase().pragma("busy_timeout = 0");
+    const reader = openFile(livePath(), { mustExist: true });
+    configureEncryption(reader, vault.key);
+    reader.exec("BEGIN; SELECT * FROM phones");
+    addPhone("late");
+    expect(swap()).toEqual({
+      ok: false,
+      message: "The latest changes couldn't be written to the database file",
+    });
+    reader.close();
+    expect(await phonesIn(livePath())).toEqual(["cloud", "local", "late"]);
+  });
+});
+
+it("forgets the second name that an interrupted swap gave the live database", async () => {
+  service.close();
+  linkSync(livePath(), join(paths.getVaultRoot(), "zelvanti.unsent-1.db"));
+  writeFileSync(join(paths.getVaultRoot(), "zelvanti.unsent-2.db"), "kept edits");
+  expect(await phonesIn(livePath())).toEqual(["cloud", "local"]);
+  expect(readdirSync(paths.getVaultRoot()).filter((name) => name.includes("unsent"))).toEqual([
+    "zelvanti.unsent-2.db",
+  ]);
+});
