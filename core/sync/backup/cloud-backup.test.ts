@@ -4,6 +4,7 @@ import type { GoogleDouble } from "../../../standins/google/google-double";
 import { ConfigService } from "../../app/config";
 import type { ManualClock } from "../../platform/clock";
 import type { DatabaseService } from "../../store/database";
+import { AppModeService } from "../app-mode";
 import { BackupRun } from "../backup-run";
 import { EventBroadcaster } from "../event-broadcaster";
 import { SyncLockService } from "../sync-lock";
@@ -228,6 +229,17 @@ describe("a lost edit lock", () => {
     expect(rows.getByEmailId(vault.ashaId)?.last_sync_status).toBe("success");
   });
 
+  it("is noticed after a slow upload: nothing more is written or remembered", async () => {
+    const image = google.hold({ operation: "create", name: "zelvanti.enc" }, "after");
+    const running = backUp(planFor(ASHA, { needsDocumentUpload: false }));
+    await google.held(image);
+    AppModeService.getInstance().reset();
+    google.letGo(image);
+    expect(await running).toMatchObject([{ success: false, ended: true }]);
+    expect(names(ASHA)).toEqual(["zelvanti.enc"]);
+    expect(rows.getByEmailId(vault.ashaId)).toBeUndefined();
+  });
+
   it("that can't be read fails the primary drive only", async () => {
     google.trouble({ name: "sync_lock.json", status: 503, times: "always" });
     const [asha, rohan] = await backUp(planFor(ASHA), planFor(ROHAN));
@@ -280,21 +292,27 @@ describe("documents", () => {
     expect(rowOf(id)).toMatchObject({ sync_status: "success", cloud_file_id: null });
   });
 
-  it("one added again while it is being deleted is sent again", async () => {
-    const id = addDocument(database, "back");
+  it("one added again while the removed ones are being deleted stays, or is sent again", async () => {
+    const ids = ["first", "second"].map((uuid) => addDocument(database, uuid));
     await backUp(planFor(ASHA));
-    setDocumentStatus(database, "back", "deleted");
-    DocumentSyncService.getInstance().markSyncRecordsForDeletion(id);
+    const objects = ids.map((id) => rowOf(id)!.cloud_file_id);
+    for (const [index, uuid] of ["first", "second"].entries()) {
+      setDocumentStatus(database, uuid, "deleted");
+      DocumentSyncService.getInstance().markSyncRecordsForDeletion(ids[index]!);
+    }
     const deletion = google.hold({ operation: "delete" }, "after");
     const running = backUp(planFor(ASHA));
     await google.held(deletion);
-    setDocumentStatus(database, "back", "active");
-    DocumentSyncService.getInstance().ensureSyncRecordsForReactivation("back");
+    for (const uuid of ["first", "second"]) {
+      setDocumentStatus(database, uuid, "active");
+      DocumentSyncService.getInstance().ensureSyncRecordsForReactivation(uuid);
+    }
     google.letGo(deletion);
     await running;
+    expect(google.files(ASHA).map(({ id }) => id)).toContain(objects[1]);
     await backUp(planFor(ASHA));
-    expect(names(ASHA)).toContain("back.pdf");
-    expect(rowOf(id)).toMatchObject({ sync_status: "success" });
+    expect(names(ASHA)).toEqual(expect.arrayContaining(["first.pdf", "second.pdf"]));
+    expect(ids.map((id) => rowOf(id)?.sync_status)).toEqual(["success", "success"]);
   });
 
   it("all are sent again on demand, except those that only the drive has", async () => {

@@ -152,7 +152,8 @@ describe("clearing away unknown files", () => {
     expect((await stuck).error).toBe("Cleanup operation timed out after 60 seconds");
     expect(tasks.isSyncInProgress()).toBe(false);
     google.letGo(listing);
-    await vault.clock.advance(1000);
+    // What was given up must not go on behind the user's back.
+    await new Promise((resolve) => setTimeout(resolve, 200));
     expect(names(ASHA)).toContain("left.pdf");
   });
 });
