@@ -1,6 +1,6 @@
 import { rmSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { GoogleDouble } from "../../../standins/google/google-double";
+import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { ConfigService } from "../../app/config";
 import type { ManualClock } from "../../platform/clock";
 import type { DatabaseService } from "../../store/database";
@@ -25,16 +25,14 @@ import {
 
 const rows = new BackupStatusRepository();
 const status = BackupStatusService.getInstance();
-let vault: VaultWithDrives;
+let vault: VaultWithDrives<GoogleDouble>;
 let google: GoogleDouble;
 let database: DatabaseService;
 let clock: ManualClock;
 let run: BackupRun;
 
 beforeEach(async () => {
-  vault = await openVaultWithDrives((settings) => {
-    for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
-  });
+  vault = await openVaultWithDrives(startGoogleDouble);
   ({ google, database, clock } = vault);
   // Waits between tries pass at once.
   vi.spyOn(clock, "sleep").mockResolvedValue();

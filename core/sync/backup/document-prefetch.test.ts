@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { GoogleDouble } from "../../../standins/google/google-double";
+import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { PathManager } from "../../app/paths";
 import { documentFilePath } from "./document-files";
 import { DocumentPrefetchService } from "./document-prefetch";
@@ -8,13 +8,11 @@ import { DocumentSyncRepository } from "./document-sync";
 import { ASHA, addDocument, openVaultWithDrives, type VaultWithDrives } from "./test-drives";
 
 const prefetch = DocumentPrefetchService.getInstance();
-let vault: VaultWithDrives;
+let vault: VaultWithDrives<GoogleDouble>;
 let google: GoogleDouble;
 
 beforeEach(async () => {
-  vault = await openVaultWithDrives((settings) => {
-    for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
-  });
+  vault = await openVaultWithDrives(startGoogleDouble);
   google = vault.google;
 });
 afterEach(async () => {

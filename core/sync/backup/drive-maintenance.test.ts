@@ -1,6 +1,6 @@
 import { rmSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { GoogleDouble } from "../../../standins/google/google-double";
+import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
@@ -15,13 +15,11 @@ import { bundleChecksum, type CloudMetadataBundle } from "./metadata-bundle";
 import { ASHA, addDocument, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./test-drives";
 
 const tasks = BackgroundTaskManager.getInstance();
-let vault: VaultWithDrives;
+let vault: VaultWithDrives<GoogleDouble>;
 let google: GoogleDouble;
 
 beforeEach(async () => {
-  vault = await openVaultWithDrives((settings) => {
-    for (const [name, value] of Object.entries(settings)) vi.stubEnv(name, value);
-  });
+  vault = await openVaultWithDrives(startGoogleDouble);
   google = vault.google;
   AppModeService.getInstance().reset();
   await SyncLockService.getInstance().acquire();

@@ -1,8 +1,8 @@
-/** A signed-in vault with two backup drives at the local Google double, for tests. */
+/** A signed-in vault with two backup drives at a local Google, for tests. */
 import { randomBytes } from "node:crypto";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
+import { vi } from "vitest";
 import { ConfigService } from "../../app/config";
 import { PathManager } from "../../app/paths";
 import { ManualClock } from "../../platform/clock";
@@ -12,30 +12,37 @@ import { SessionManager } from "../../security/session";
 import type { DatabaseService } from "../../store/database";
 import { openTestVault } from "../../store/test-vault";
 import { EmailRepository } from "../google/email-accounts";
+import type { OAuthTokenSet } from "../google/google-auth";
 
 /** The vault's primary account. */
 export const ASHA = "asha@example.com";
 /** A family member's account, used as a second drive. */
 export const ROHAN = "rohan@example.com";
 
-export interface VaultWithDrives {
+/** What the vault needs of the local double; the test brings it along. */
+interface Google {
+  settings(): Record<string, string>;
+  tokensFor(email: string): OAuthTokenSet;
+}
+
+export interface VaultWithDrives<Double extends Google> {
   platform: TestPlatform;
   clock: ManualClock;
   database: DatabaseService;
-  google: GoogleDouble;
+  google: Double;
   backupKey: Buffer;
   ashaId: number;
   rohanId: number;
 }
 
-/** Keep `restoreSettings` and `google.close` for after the test. */
-export async function openVaultWithDrives(
-  useSettings: (settings: Record<string, string>) => void,
-): Promise<VaultWithDrives> {
+/** Afterwards the test closes its Google and calls `vi.unstubAllEnvs`. */
+export async function openVaultWithDrives<Double extends Google>(
+  startGoogle: (options: { now: () => number }) => Promise<Double>,
+): Promise<VaultWithDrives<Double>> {
   const clock = new ManualClock();
   const { platform, database, key } = await openTestVault({ clock });
-  const google = await startGoogleDouble({ now: () => clock.now() });
-  useSettings(google.settings());
+  const google = await startGoogle({ now: () => clock.now() });
+  for (const [name, value] of Object.entries(google.settings())) vi.stubEnv(name, value);
 
   const backupKey = randomBytes(32);
   const session = SessionManager.getInstance();
