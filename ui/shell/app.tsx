@@ -17,7 +17,7 @@ import {
   LoginScreenWithLanding,
   OnboardingFlow,
 } from "./screens";
-import { type Logout, useSessionTimeout } from "./session";
+import { type Logout, type LogoutReason, useSessionTimeout } from "./session";
 import { AppSnackbar, SnackbarProvider } from "./snackbar";
 import { FRESH_START, readStartState } from "./start-state";
 import { ThemeProvider } from "./theme/theme-provider";
@@ -123,20 +123,14 @@ function Pages() {
 }
 
 /** Ends the session once, however often it is asked to, and not any more when the application quits. */
-function useLogout(onLoggedOut: (reason: Parameters<Logout>[0] | null) => void) {
+function useLogout(onLoggedOut: (reason: LogoutReason | null) => void) {
+  const closing = useRef<"session" | "application" | null>(null);
   const [isClosing, setClosing] = useState(false);
-  const closing = useRef(false);
-  const mark = (value: boolean) => {
-    closing.current = value;
-    setClosing(value);
-  };
-  const isQuitting = useRef(false);
 
   useEffect(
     () =>
       desktopBridge()?.events.app.onPreparingToQuit(() => {
-        isQuitting.current = true;
-        closing.current = true;
+        closing.current = "application";
         setClosing(true);
       }),
     [],
@@ -144,15 +138,18 @@ function useLogout(onLoggedOut: (reason: Parameters<Logout>[0] | null) => void) 
 
   const logout: Logout = async (reason = "manual") => {
     if (closing.current) return;
-    mark(true);
+    closing.current = "session";
+    setClosing(true);
     try {
       await securityService.logout(reason === "cloud_update" ? "manual" : reason);
       onLoggedOut(reason);
     } catch (error) {
       logger.error("Logout failed:", error);
       onLoggedOut(null);
-    } finally {
-      if (!isQuitting.current) mark(false);
+    }
+    if (closing.current === "session") {
+      closing.current = null;
+      setClosing(false);
     }
   };
   return { isClosing, logout };

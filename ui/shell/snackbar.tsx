@@ -13,6 +13,8 @@ interface SnackbarState {
   open: boolean;
   message: string;
   severity: Severity;
+  /** When it came, by the page's own clock; tells one message from the next. */
+  shownAt: number;
 }
 
 export interface SnackbarContextValue {
@@ -36,9 +38,12 @@ export function SnackbarProvider({ children }: { children: ReactNode }) {
     open: false,
     message: "",
     severity: "success",
+    shownAt: 0,
   });
   const showSnackbar = useCallback((message: string, severity: Severity = "success") => {
-    if (message.trim()) setSnackbar({ open: true, message, severity });
+    if (message.trim()) {
+      setSnackbar({ open: true, message, severity, shownAt: performance.now() });
+    }
   }, []);
   // The message stays, so that it can still be read while it fades.
   const closeSnackbar = useCallback(() => setSnackbar((last) => ({ ...last, open: false })), []);
@@ -51,19 +56,30 @@ export function SnackbarProvider({ children }: { children: ReactNode }) {
 
 export function AppSnackbar() {
   const { snackbar, closeSnackbar } = useSnackbar();
-  const { open, message, severity } = snackbar;
+  const { open, message, severity, shownAt } = snackbar;
   return (
     <Snackbar
+      key={shownAt}
       open={open}
       autoHideDuration={AUTO_HIDE_MS}
-      onClose={closeSnackbar}
+      onClose={(event) => {
+        // The click that brought a message is none that sends it away.
+        const isOlderClick = event instanceof Event && event.timeStamp < shownAt;
+        if (!isOlderClick) closeSnackbar();
+      }}
       anchorOrigin={{ vertical: "bottom", horizontal: "center" }}
+      sx={{ "&&": { left: "50%", right: "auto", bottom: 24, transform: "translateX(-50%)" } }}
     >
       <Alert
         severity={severity}
         variant="filled"
         onClose={closeSnackbar}
-        sx={(theme) => ({ width: "100%", boxShadow: theme.shadows[4], ...look(theme, severity) })}
+        sx={(theme) => ({
+          width: "100%",
+          maxWidth: 560,
+          boxShadow: theme.shadows[4],
+          ...look(theme, severity),
+        })}
       >
         {message}
       </Alert>
@@ -80,10 +96,10 @@ function look({ palette }: Theme, severity: Severity) {
       "& .MuiAlert-icon": { color: palette.text.secondary },
     };
   }
-  const { main, contrastText } = palette[severity];
+  const fill = palette[severity].dark;
   return {
-    backgroundColor: main,
-    color: contrastText,
+    backgroundColor: fill,
+    color: palette.getContrastText(fill),
     "& .MuiAlert-action .MuiIconButton-root": { opacity: 0.7, "&:hover": { opacity: 1 } },
   };
 }

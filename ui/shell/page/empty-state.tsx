@@ -1,14 +1,15 @@
 /** What a page shows while it has nothing to list: what would be here, and how to begin. */
+import Box from "@mui/material/Box";
 import Button, { type ButtonProps } from "@mui/material/Button";
 import Paper from "@mui/material/Paper";
 import type { SxProps, Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
-import { cloneElement, type ReactElement, type ReactNode } from "react";
+import type { ReactNode } from "react";
 import { MinimalistIcon } from "../icons";
 
 interface EmptyStateProps {
-  icon?: ReactElement<{ style?: object }>;
+  icon?: ReactNode;
   headline: ReactNode;
   description?: ReactNode;
   buttonText?: string;
@@ -26,7 +27,7 @@ export function EmptyState(props: EmptyStateProps) {
   const { icon, headline, description, buttonText, action, sx } = props;
   return (
     <Paper elevation={0} sx={[panel, ...(Array.isArray(sx) ? sx : [sx])]}>
-      {icon ? cloneElement(icon, { style: largeIcon }) : <MinimalistIcon name="info" size="xl" />}
+      {icon ? <Box sx={largeIcon}>{icon}</Box> : <MinimalistIcon name="info" size="xl" />}
       <Typography variant="h6" component="h2" sx={{ mt: 2, textAlign: "center" }}>
         {headline}
       </Typography>
@@ -60,10 +61,14 @@ function EmptyStateButton(props: EmptyStateProps) {
   return buttonTooltip ? <Tooltip title={buttonTooltip}>{button}</Tooltip> : button;
 }
 
-const largeIcon = { width: 48, height: 48, fontSize: 48, color: "var(--empty-state-icon)" };
+const largeIcon = {
+  display: "flex",
+  color: "primary.main",
+  fontSize: 48,
+  "& svg": { width: 48, height: 48 },
+};
 
 const panel = (theme: Theme) => ({
-  "--empty-state-icon": theme.palette.primary.main,
   p: 3,
   minHeight: 220,
   display: "flex",

@@ -36,8 +36,8 @@ export function SensitiveData({ value, type = "text", sx, ...settings }: Sensiti
   );
 }
 
+/** As large as the value it stands for, so that nothing moves when privacy mode changes. */
 const maskedText = {
-  font: "inherit",
   fontFamily: "monospace",
   letterSpacing: "0.1em",
   fontVariantNumeric: "tabular-nums",

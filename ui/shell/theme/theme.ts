@@ -67,6 +67,8 @@ function palette({ mode, colors }: ThemeConfig) {
   });
   return {
     mode,
+    // Words on a filled status colour are dark or white, whichever can be read.
+    contrastThreshold: 4.5,
     primary: oneShade(accent.primary),
     secondary: oneShade(accent.secondary),
     background: { default: background.primary, paper: background.secondary },
@@ -136,6 +138,16 @@ function controls(config: ThemeConfig): Theme["components"] {
       styleOverrides: {
         'a, button, [role="button"], [role="link"]': { cursor: "pointer" },
         "button:disabled": { cursor: "default" },
+      },
+    },
+    MuiTypography: {
+      styleOverrides: {
+        root: {
+          variants: STATUS_COLORS.map((color) => ({
+            props: { color },
+            style: { color: readable[color] },
+          })),
+        },
       },
     },
     MuiPaper: { styleOverrides: { root: panel } },
