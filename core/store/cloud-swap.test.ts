@@ -1,5 +1,13 @@
-import { linkSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import {
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
+import { join } from "node:path";
 import { beforeEach, describe, expect, it } from "vitest";
 import { PathManager } from "../app/paths";
 import { ManualClock } from "../platform/clock";
@@ -35,6 +43,8 @@ async function phonesIn(path: string): Promise<unknown[]> {
   return service.getDatabase().prepare("SELECT phone FROM phones ORDER BY id").pluck().all();
 }
 
+const unsentFiles = () =>
+  readdirSync(paths.getVaultRoot()).filter((name) => name.includes("unsent"));
 const livePath = () => paths.getDatabasePath();
 const swap = (options = {}) =>
   service.replaceLocalDbFromCloud(paths.getVaultCloudStagingDbPath(), options);
@@ -51,7 +61,7 @@ describe("a successful swap", () => {
 
   it("keeps a replaced database without unsent edits as the safety copy only", async () => {
     expect(swap({ holdsUnsentEdits: false })).toEqual({ ok: true });
-    expect(readdirSync(paths.getVaultRoot()).filter((name) => name.includes("unsent"))).toEqual([]);
+    expect(unsentFiles()).toEqual([]);
     expect(await phonesIn(livePath())).toEqual(["cloud"]);
     expect(await phonesIn(paths.getVaultCloudLocalDbPath())).toEqual(["cloud", "local"]);
   });
@@ -89,13 +99,11 @@ describe("a swap that fails", () => {
     expect(await phonesIn(livePath())).toEqual(["cloud", "local"]);
   });
 
-  it("leaves the live database as it is when the move fails", async () => {
-    const staging = paths.getVaultCloudStagingDbPath();
-    rmSync(staging);
-    mkdirSync(staging);
+  it("leaves the live database as it is when a step on the way fails", async () => {
+    mkdirSync(join(paths.getBackupsRoot(), "zelvanti.enc"));
     expect(swap()).toEqual({ ok: false, message: expect.stringMatching(/./) });
     expect(await phonesIn(livePath())).toEqual(["cloud", "local"]);
-    expect(readdirSync(dirname(livePath())).filter((name) => name.includes("unsent"))).toEqual([]);
+    expect(unsentFiles()).toEqual([]);
   });
 
   it("changes nothing when the log can't be written back", async () => {
@@ -113,12 +121,18 @@ describe("a swap that fails", () => {
   });
 });
 
-it("forgets the second name that an interrupted swap gave the live database", async () => {
+it.each([
+  ["beside it", () => join(paths.getVaultRoot(), "zelvanti.unsent-1.db")],
+  ["in the cloud folder", () => paths.getVaultCloudLocalDbPath()],
+])("undoes a swap that a crash interrupted, with the copy %s", async (_case, aside) => {
+  const log = readFileSync(`${livePath()}-wal`);
+  const file = readFileSync(livePath());
   service.close();
-  linkSync(livePath(), join(paths.getVaultRoot(), "zelvanti.unsent-1.db"));
+  writeFileSync(livePath(), file);
+  linkSync(livePath(), aside());
+  writeFileSync(`${aside()}-wal`, log);
   writeFileSync(join(paths.getVaultRoot(), "zelvanti.unsent-2.db"), "kept edits");
   expect(await phonesIn(livePath())).toEqual(["cloud", "local"]);
-  expect(readdirSync(paths.getVaultRoot()).filter((name) => name.includes("unsent"))).toEqual([
-    "zelvanti.unsent-2.db",
-  ]);
+  expect(statSync(livePath()).nlink).toBe(1);
+  expect(unsentFiles()).toEqual(["zelvanti.unsent-2.db"]);
 });

@@ -18,7 +18,7 @@ import { dirname, join } from "node:path";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { platform } from "../platform/platform";
-import { type Connection, companionsOf, withCompanions } from "./connection";
+import { COMPANIONS, type Connection, withCompanions } from "./connection";
 
 export interface SwapOptions {
   /**
@@ -38,7 +38,7 @@ export interface ReplaceResult {
 /** Local images of the replaced database: they must never be uploaded under the new one's version. */
 const LOCAL_IMAGES = ["zelvanti.enc", "zelvanti.db"];
 
-const UNSENT_FILE = /^zelvanti\.unsent-\d+\.db/;
+const UNSENT_FILE = /^zelvanti\.unsent-\d+\.db$/;
 
 export function replaceLiveDatabase(
   connection: Connection | null,
@@ -51,14 +51,19 @@ export function replaceLiveDatabase(
     if (!stagingPath || !existsSync(stagingPath)) {
       return { ok: false, message: "Cloud staging database file is missing" };
     }
+    undoInterruptedSwap(livePath);
     const safetyPath = PathManager.getInstance().getVaultCloudLocalDbPath();
     deleteFiles(withCompanions(safetyPath));
-    flush(stagingPath, "r+");
 
     const asidePath = holdsUnsentEdits ? unsentPathBeside(livePath) : safetyPath;
     const replacesOne = existsSync(livePath);
-    if (replacesOne) keepAside(livePath, asidePath);
-    moveIntoPlace(stagingPath, livePath, asidePath);
+    try {
+      if (replacesOne) keepAside(livePath, asidePath);
+      moveIntoPlace(stagingPath, livePath);
+    } catch (error) {
+      putBack(livePath, asidePath);
+      throw error;
+    }
     logger.info("DatabaseService: Replaced local DB from cloud staging", {
       livePath,
       localSafetyPath: asidePath,
@@ -99,44 +104,54 @@ function keepAside(livePath: string, asidePath: string): void {
   } catch {
     copyWhole(livePath, asidePath);
   }
-  for (const [log, copy] of pairs(companionsOf(livePath), companionsOf(asidePath))) {
-    if (existsSync(log)) copyWhole(log, copy);
+  for (const suffix of COMPANIONS) {
+    if (existsSync(livePath + suffix)) copyWhole(livePath + suffix, asidePath + suffix);
   }
 }
 
-function moveIntoPlace(stagingPath: string, livePath: string, asidePath: string): void {
-  try {
-    deleteFiles(companionsOf(livePath));
-    deleteFiles(LOCAL_IMAGES.map((name) => join(PathManager.getInstance().getBackupsRoot(), name)));
-    renameSync(stagingPath, livePath);
-  } catch (error) {
-    for (const [copy, log] of pairs(companionsOf(asidePath), companionsOf(livePath))) {
-      if (existsSync(copy)) renameSync(copy, log);
-    }
-    deleteFiles([asidePath]);
-    throw error;
-  }
+/** The live file is never missing: the last step replaces it in one go. */
+function moveIntoPlace(stagingPath: string, livePath: string): void {
+  const backups = PathManager.getInstance().getBackupsRoot();
+  flush(stagingPath, "r+");
+  deleteFiles(LOCAL_IMAGES.map((name) => join(backups, name)));
+  deleteFiles(COMPANIONS.map((suffix) => livePath + suffix));
+  renameSync(stagingPath, livePath);
   flushFolder(dirname(livePath));
 }
 
-/** A crash right before the swap leaves the live file with a second name; nothing was replaced. */
-export function forgetInterruptedSwap(livePath: string): void {
-  const live = statSync(livePath, { bigint: true });
-  if (live.nlink === 1n) return;
+/** Nothing was replaced: the live database gets back its log, and the name or copy aside goes. */
+function putBack(livePath: string, asidePath: string): void {
+  for (const suffix of COMPANIONS) {
+    const isMissing = existsSync(asidePath + suffix) && !existsSync(livePath + suffix);
+    if (isMissing) renameSync(asidePath + suffix, livePath + suffix);
+  }
+  deleteFiles(withCompanions(asidePath));
+}
+
+/** A crash right before the last step of a swap leaves the live file with a second name. */
+export function undoInterruptedSwap(livePath: string): void {
+  const live = statSync(livePath, { bigint: true, throwIfNoEntry: false });
+  if (!live || live.nlink === 1n) return;
   const folder = dirname(livePath);
-  for (const name of readdirSync(folder)) {
-    if (!UNSENT_FILE.test(name)) continue;
-    const path = join(folder, name);
-    const other = statSync(path, { bigint: true });
-    if (other.ino === live.ino && other.dev === live.dev) deleteFiles(withCompanions(path));
+  const unsent = readdirSync(folder).filter((name) => UNSENT_FILE.test(name));
+  const asides = unsent.map((name) => join(folder, name));
+  asides.push(PathManager.getInstance().getVaultCloudLocalDbPath());
+  for (const path of asides) {
+    const aside = statSync(path, { bigint: true, throwIfNoEntry: false });
+    if (aside?.ino === live.ino && aside.dev === live.dev) putBack(livePath, path);
   }
 }
 
 function copyWhole(from: string, to: string): void {
   const temporary = `${to}.tmp`;
-  copyFileSync(from, temporary);
-  flush(temporary, "r+");
-  renameSync(temporary, to);
+  try {
+    copyFileSync(from, temporary);
+    flush(temporary, "r+");
+    renameSync(temporary, to);
+  } catch (error) {
+    deleteFiles([temporary]);
+    throw error;
+  }
 }
 
 function deleteFiles(paths: string[]): void {
@@ -157,8 +172,4 @@ function flushFolder(folder: string): void {
   try {
     flush(folder, "r");
   } catch {}
-}
-
-function pairs(first: string[], second: string[]): [string, string][] {
-  return first.map((path, index) => [path, second[index]!]);
 }

@@ -13,7 +13,7 @@ export interface EncryptionOptions {
 }
 
 /** What the database engine keeps beside a file while it is in use, or after a crash. */
-const COMPANIONS = ["-wal", "-shm", "-journal"];
+export const COMPANIONS = ["-wal", "-shm", "-journal"];
 
 export function openFile(
   path: string,
@@ -24,7 +24,14 @@ export function openFile(
 
 /** Opens a plain image in memory. */
 export function openImage(image: Buffer): Connection {
-  return new Database(image);
+  const connection = new Database(image);
+  keepOffDisk(connection);
+  return connection;
+}
+
+/** What the engine sets aside while it sorts would lie in temporary files, in the clear. */
+function keepOffDisk(connection: Connection): void {
+  connection.pragma("temp_store = MEMORY");
 }
 
 /** A wrong key shows only when the first page is read: here, or at the first query when read-only. */
@@ -37,6 +44,7 @@ export function configureEncryption(
   connection.pragma("legacy = 0");
   connection.pragma(`key = "${keyLiteral(key)}"`);
   connection.pragma("foreign_keys = ON");
+  keepOffDisk(connection);
   if (readonly) return;
   connection.pragma("journal_mode = WAL");
   // Every commit reaches the disk before it is reported: a power cut takes nothing back.
@@ -53,11 +61,7 @@ export function textLiteral(text: string): string {
 }
 
 export function withCompanions(path: string): string[] {
-  return [path, ...companionsOf(path)];
-}
-
-export function companionsOf(path: string): string[] {
-  return COMPANIONS.map((suffix) => path + suffix);
+  return [path, ...COMPANIONS.map((suffix) => path + suffix)];
 }
 
 /** Tries every file; answers the failures. */

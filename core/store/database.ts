@@ -7,10 +7,10 @@ import { AnalyticsService } from "../app/analytics";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import {
-  forgetInterruptedSwap,
   type ReplaceResult,
   replaceLiveDatabase,
   type SwapOptions,
+  undoInterruptedSwap,
 } from "./cloud-swap";
 import {
   type Connection,
@@ -83,7 +83,7 @@ export class DatabaseService {
       if (!existsSync(file)) {
         throw new Error("Database file not found. Please complete onboarding first.");
       }
-      forgetInterruptedSwap(file);
+      undoInterruptedSwap(file);
       this.db = openFile(file, { readonly, mustExist: true });
       configureEncryption(this.db, key, { readonly });
       if (!deferSchema) applyDatabaseSchema(this.db);

@@ -6,7 +6,6 @@ import {
   accessSync,
   constants,
   existsSync,
-  readFileSync,
   renameSync,
   statSync,
   unlinkSync,
@@ -154,7 +153,6 @@ export async function materializePlainSqliteBufferToDekFile(
   try {
     deleteDatabaseFiles(targetPath);
     memory = openImage(image);
-    memory.pragma("foreign_keys = OFF");
     const version = readDataVersion(memory);
     writeOutUnderKey(memory, targetPath, databaseKey);
     memory.close();
@@ -272,7 +270,8 @@ export async function cleanupBackupOnError(
 
 function wipeAndDelete(path: string): void {
   try {
-    writeFileSync(path, Buffer.alloc(readFileSync(path).length));
+    // Without cutting it short first: the zeros must land where the content is.
+    writeFileSync(path, Buffer.alloc(statSync(path).size), { flag: "r+" });
     unlinkSync(path);
   } catch (error) {
     logger.warn("Failed to securely wipe temporary file, falling back to regular deletion:", error);
