@@ -41,6 +41,13 @@ function makeWritable(): void {
   appMode.reportGateStatus("schemaCompatible", { ok: true, state: "ready", updatedAt });
 }
 
+function handLockToAnotherComputer(): void {
+  const lock = google.readJson(ASHA, "sync_lock.json") as object;
+  google.remove(ASHA, "sync_lock.json");
+  const text = JSON.stringify({ ...lock, deviceId: "other" });
+  google.place(ASHA, { name: "sync_lock.json", text });
+}
+
 const names = (email: string) =>
   google
     .files(email)
@@ -105,6 +112,11 @@ describe("clearing away unknown files", () => {
     google.remove(ROHAN, image);
     expect(await cleanUp(vault.rohanId)).toMatchObject({ deletedCount: 2 });
     expect(names(ROHAN)).toEqual(OWN_FILES);
+
+    // A new vault sends its documents first; until its bundle comes, only its lock tells of it.
+    google.place(ROHAN, { name: "sync_lock.json", text: "{}" });
+    google.place(ROHAN, { name: "Rohan's lease.pdf", text: "" });
+    expect(await cleanUp(vault.rohanId)).toMatchObject({ deletedCount: 0 });
   });
 
   it("deletes nothing while a document has no known copy", async () => {
@@ -122,12 +134,7 @@ describe("clearing away unknown files", () => {
 
   it("deletes nothing once another computer holds the edit lock", async () => {
     google.place(ASHA, { name: "zelvanti.enc", text: "on its way from the other computer" });
-    const lock = google.readJson(ASHA, "sync_lock.json") as object;
-    google.remove(ASHA, "sync_lock.json");
-    google.place(ASHA, {
-      name: "sync_lock.json",
-      text: JSON.stringify({ ...lock, deviceId: "other" }),
-    });
+    handLockToAnotherComputer();
     const before = google.files(ASHA).length;
     expect((await cleanUp()).deletedCount).toBe(0);
     expect(google.files(ASHA)).toHaveLength(before);
@@ -193,23 +200,37 @@ describe("taking a drive out of service", () => {
 });
 
 describe("signing in anew", () => {
-  it("makes a vault writable again that was read-only because the sign-in had lapsed", async () => {
+  beforeEach(async () => {
     google.revokeAccess(ASHA);
     google.expireAccessTokens(ASHA);
     AppModeService.getInstance().reset();
     expect(await tasks.ensureAppModeReady()).toBe(false);
     expect((await backupRequests.getSyncStatus()).emails[0]).toMatchObject({ status: "error" });
+  });
 
+  function signInSucceeds(): void {
     vi.spyOn(EmailSignInService.getInstance(), "registerEmail").mockImplementation(async () => {
       await OSKeystoreService.getInstance().storeEncryptedOAuthData(ASHA, google.tokensFor(ASHA));
       return { success: true, email: ASHA };
     });
+  }
+
+  it("makes a vault writable again that was read-only because the sign-in had lapsed", async () => {
+    signInSucceeds();
     expect(await backupRequests.reconnectEmail(vault.ashaId)).toEqual({
       success: true,
       email: ASHA,
     });
     expect(AppModeService.getInstance().canWrite()).toBe(true);
     expect((await backupRequests.getSyncStatus()).emails[0]?.status).not.toBe("error");
+  });
+
+  it("isn't asked for again while another computer edits", async () => {
+    handLockToAnotherComputer();
+    signInSucceeds();
+    expect((await backupRequests.reconnectEmail(vault.ashaId)).success).toBe(true);
+    expect(AppModeService.getInstance().canWrite()).toBe(false);
+    expect((await backupRequests.getSyncStatus()).emails[0]).toMatchObject({ syncError: null });
   });
 
   it("with another account answers the sign-in's sentence", async () => {

@@ -17,6 +17,7 @@ import type {
   ReconnectResult,
 } from "../../../common/records/backup";
 import type { CommandResult } from "../../../common/records/results";
+import { isSignInFailure } from "../../../common/sign-in";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
@@ -148,11 +149,19 @@ async function signInAndBackUp(account: EmailAccountRecord): Promise<ReconnectRe
     { targetEmail: account.email },
   );
   if (!signIn.success) return { success: false, error: signIn.error };
+  forgetSignInFailure(account.id);
   const tasks = BackgroundTaskManager.getInstance();
   // The lapsed sign-in may be what made the vault read-only.
   await tasks.ensureAppModeReady({ resume: true });
   await tasks.runBackupSync([account.id], "backup-sync-reconnect", true, "authenticated", true);
   return { success: true, email: signIn.email };
+}
+
+/** The vault may stay read-only for another reason, and then no backup would take it away. */
+function forgetSignInFailure(emailId: number): void {
+  const rows = new BackupStatusRepository();
+  if (!isSignInFailure(rows.getByEmailId(emailId)?.last_sync_error)) return;
+  rows.createOrUpdateStatus(emailId, { lastSyncStatus: null, lastSyncError: null });
 }
 
 // --- taking a drive out of service -----------------------------------------------------------------
@@ -258,7 +267,7 @@ async function deleteOrphans(
     trackedCount: trackedIds.size,
     deletedFiles,
   });
-  const reason = await reasonToKeepAll(drive, files, account.id);
+  const reason = await reasonToKeepAll(drive, files, account);
   if (reason) {
     logger.warn(`DriveMaintenance: Nothing is cleared away on ${account.email}: ${reason}`);
     return result();
@@ -290,21 +299,29 @@ async function deleteOrphans(
   return result();
 }
 
+const ANOTHER_VAULT = "it also holds another vault";
+
 /** A file that this vault doesn't know may be all that is left of something. */
 async function reasonToKeepAll(
   drive: OpenDrive,
   files: DriveFile[],
-  emailId: number,
+  account: EmailAccountRecord,
 ): Promise<string | null> {
   const present = new Set(files.filter((file) => !file.trashed).map((file) => file.id));
+  // This vault's lock lies with the primary account. One elsewhere belongs to another vault, whose
+  // documents may be on their way up long before its first bundle.
+  const hasLock = files.some(
+    ({ id, name }) => present.has(id) && name === CLOUD_SYNC_LOCK_FILENAME,
+  );
+  if (hasLock && !account.is_master_account) return ANOTHER_VAULT;
   const owner = primaryAddress(drive.email).trim().toLowerCase();
   for (const { id, name } of files) {
     if (name !== CLOUD_METADATA_FILENAME || !present.has(id)) continue;
     const bundle = parseCloudMetadataBundle(parseJson(await download(drive, id)));
     if (!bundle || !present.has(bundle.databaseFileId)) continue;
-    if (bundle.createdBy.trim().toLowerCase() !== owner) return "it also holds another vault";
+    if (bundle.createdBy.trim().toLowerCase() !== owner) return ANOTHER_VAULT;
   }
-  return hasDocumentWithoutCopy(present, emailId) ? "a document has no known copy" : null;
+  return hasDocumentWithoutCopy(present, account.id) ? "a document has no known copy" : null;
 }
 
 /** Is there a document that is neither here nor, as far as its records say, on any drive? */
