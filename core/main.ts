@@ -39,9 +39,9 @@ async function openApplication(): Promise<void> {
   const { application, windows } = platform();
   logger.debug("App is ready, initializing...");
   windows.servePages(handleAppProtocolRequest);
-  const policy = contentSecurityPolicy(!application.isPackaged);
-  windows.setPageHeaders({ "Content-Security-Policy": policy });
-  logger.debug("Content-Security-Policy:", policy);
+  const isDevelopment = !application.isPackaged;
+  windows.setPageHeaders({ "Content-Security-Policy": contentSecurityPolicy(isDevelopment) });
+  logger.debug("Content security policy:", isDevelopment ? "development" : "installed build");
 
   try {
     for (const step of startSteps) await step.run();

@@ -43,15 +43,16 @@ export async function takeFolderLock(
   return true;
 }
 
-/** The database library holds the file's lock until the process ends. */
-let held: Database.Database | null = null;
+/** Holds the lock: a database that nobody refers to is closed by itself. */
+const held = new Set<Database.Database>();
+process.on("exit", releaseFolderLock);
 
 function lockFile(path: string): boolean {
   const file = new Database(path, { timeout: 0 });
   try {
     file.pragma("locking_mode = EXCLUSIVE");
     file.exec("BEGIN EXCLUSIVE");
-    held = file;
+    held.add(file);
     return true;
   } catch (error) {
     file.close();
@@ -60,10 +61,9 @@ function lockFile(path: string): boolean {
   }
 }
 
-/** Gives the lock back before the process ends; only tests need that. */
 export function releaseFolderLock(): void {
-  held?.close();
-  held = null;
+  for (const file of held) file.close();
+  held.clear();
 }
 
 /** A short address that follows from the folder; long folder names don't fit into one. */

@@ -6,6 +6,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
+import { systemClock } from "../clock";
 import { setting } from "../settings";
 import { findBrowser } from "./find-browser.mjs";
 
@@ -34,7 +35,7 @@ export async function startBrowser(
     throw new Error("Zelvanti shows its window in Chromium, Chrome or Edge. Please install one.");
   writePreferences(profileFolder);
   const port = isPackaged ? null : setting("ZELVANTI_BROWSER_PORT");
-  return chromium.launchPersistentContext(profileFolder, {
+  const options: LaunchOptions = {
     executablePath,
     headless: !hasDisplay(),
     viewport: null,
@@ -55,7 +56,27 @@ export async function startBrowser(
       "--test-type",
       ...(port === null ? [] : [`--remote-debugging-port=${port}`]),
     ],
-  });
+  };
+  return launchPatiently(profileFolder, options);
+}
+
+type LaunchOptions = Parameters<typeof chromium.launchPersistentContext>[1];
+
+/** After a crash of the application its browser may take a moment to let go of its folder. */
+async function launchPatiently(
+  profileFolder: string,
+  options: LaunchOptions,
+): Promise<BrowserContext> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await chromium.launchPersistentContext(profileFolder, options);
+    } catch (error) {
+      const [reason = ""] = (error as Error).message.split("\n");
+      const isHeld = /profile|existing browser session/i.test(reason);
+      if (!isHeld || attempt === 10) throw new Error(`The browser did not start: ${reason}`);
+      await systemClock.sleep(500);
+    }
+  }
 }
 
 function writePreferences(profileFolder: string): void {

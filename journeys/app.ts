@@ -1,0 +1,174 @@
+/**
+ * The one way tests start the application: the built core, a real browser, a data folder of its own
+ * and the stand-ins. Two of them against one outside world are two computers.
+ */
+import { type ChildProcess, spawn } from "node:child_process";
+import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+import type { ConsentAnswer } from "../standins/google/google-double";
+import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
+
+const PROGRAM = join(import.meta.dirname, "..", "dist", "core", "main.js");
+const START_LIMIT_MS = 30_000;
+
+export interface LaunchOptions {
+  /** Another application's outside world; without it, a new one that ends with this application. */
+  world?: OutsideWorld;
+  /** A second computer with the same vault: everything is copied but what tells computers apart. */
+  copyOf?: RunningApp;
+  dataFolder?: string;
+  computerName?: string;
+  osName?: "darwin" | "win32";
+  settings?: Record<string, string>;
+}
+
+let computers = 0;
+
+export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
+  const { copyOf } = options;
+  const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), "zelvanti-journey-"));
+  if (copyOf) copyComputer(copyOf.dataFolder, dataFolder);
+  const world = options.world ?? copyOf?.world ?? (await startOutsideWorld());
+  const number = ++computers;
+  const app = new RunningApp(dataFolder, world, !options.world && !copyOf, {
+    ...world.settings,
+    ZELVANTI_DATA_FOLDER: dataFolder,
+    ZELVANTI_BROWSER_PORT: "0",
+    ZELVANTI_COMPUTER_NAME: options.computerName ?? `Computer ${number}`,
+    ZELVANTI_HARDWARE_ID: `hardware-${number}`,
+    ZELVANTI_OS: options.osName ?? copyOf?.settings.ZELVANTI_OS ?? "win32",
+    ZELVANTI_OPENED_LINKS: join(dataFolder, "opened-links.txt"),
+    ...options.settings,
+  });
+  await app.start();
+  return app;
+}
+
+function copyComputer(from: string, to: string): void {
+  const stays = /browser|logs|running\.lock|opened-links/;
+  cpSync(from, to, { recursive: true, filter: (path) => !stays.test(path.slice(from.length)) });
+}
+
+export class RunningApp {
+  page!: Page;
+  private core!: ChildProcess;
+  private browser!: Browser;
+  /** What the core printed, for a look when something went wrong. */
+  output = "";
+
+  constructor(
+    readonly dataFolder: string,
+    readonly world: OutsideWorld,
+    private readonly ownsWorld: boolean,
+    readonly settings: Record<string, string>,
+  ) {}
+
+  async start(): Promise<void> {
+    const portFile = join(this.dataFolder, "browser", "DevToolsActivePort");
+    rmSync(portFile, { force: true });
+    writeFileSync(this.linksFile, "");
+    const own = Object.entries(process.env).filter(([name]) => !name.startsWith("ZELVANTI_"));
+    this.core = spawn(process.execPath, [PROGRAM], {
+      env: { ...Object.fromEntries(own), ...this.settings },
+      stdio: ["ignore", "pipe", "pipe"],
+    });
+    const keep = (part: Buffer) => {
+      this.output = (this.output + part.toString()).slice(-200_000);
+    };
+    this.core.stdout?.on("data", keep);
+    this.core.stderr?.on("data", keep);
+
+    const port = await this.waitFor(() =>
+      existsSync(portFile) ? Number(readFileSync(portFile, "utf8").split("\n")[0]) : 0,
+    );
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    this.page = await this.waitFor(() => this.browser.contexts()[0]?.pages()[0]);
+    await this.page.waitForFunction("globalThis.zelvanti !== undefined", null, {
+      timeout: START_LIMIT_MS,
+    });
+  }
+
+  /** Calls an operation as a page does: through the real bridge. */
+  async call<Answer = unknown>(operation: string, ...args: unknown[]): Promise<Answer> {
+    return (await this.page.evaluate(
+      async ([path, args]) => {
+        const { zelvanti } = globalThis as unknown as { zelvanti: { api: object } };
+        // The window's own operations stand beside the requests.
+        let found: unknown = { ...zelvanti, ...zelvanti.api };
+        for (const name of (path as string).split("."))
+          found = (found as Record<string, unknown>)[name];
+        return await (found as (...args: unknown[]) => unknown)(...(args as unknown[]));
+      },
+      [operation, args] as const,
+    )) as Answer;
+  }
+
+  /** Links that the application gave to the system's browser, the oldest first. */
+  openedLinks(): string[] {
+    return readFileSync(this.linksFile, "utf8").split("\n").filter(Boolean);
+  }
+
+  /** Waits for the Google sign-in page that the application opens next, and answers it. */
+  async consent(answer: ConsentAnswer): Promise<void> {
+    const seen = this.answeredLinks;
+    const address = await this.waitFor(() => this.openedLinks()[seen]);
+    this.answeredLinks = seen + 1;
+    await this.world.google.consent(address, answer);
+  }
+  private answeredLinks = 0;
+
+  /** Ends the application as a person would, and answers its exit status. */
+  async quit(): Promise<number | null> {
+    const ended = this.ended();
+    this.core.kill("SIGINT");
+    const status = await ended;
+    await this.browser.close().catch(() => {});
+    return status;
+  }
+
+  /** Ends it as a power cut would. */
+  async kill(): Promise<void> {
+    const ended = this.ended();
+    this.core.kill("SIGKILL");
+    await ended;
+    await this.browser.close().catch(() => {});
+  }
+
+  async restart(): Promise<void> {
+    if (this.isRunning()) await this.quit();
+    this.answeredLinks = 0;
+    await this.start();
+  }
+
+  async close(): Promise<void> {
+    if (this.isRunning()) await this.quit();
+    if (this.ownsWorld) await this.world.close();
+    rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  isRunning(): boolean {
+    return this.core.exitCode === null && this.core.signalCode === null;
+  }
+
+  private ended(): Promise<number | null> {
+    if (!this.isRunning()) return Promise.resolve(this.core.exitCode);
+    return new Promise((resolve) => this.core.once("exit", resolve));
+  }
+
+  private get linksFile(): string {
+    return join(this.dataFolder, "opened-links.txt");
+  }
+
+  private async waitFor<T>(look: () => T | undefined): Promise<T> {
+    const limit = Date.now() + START_LIMIT_MS;
+    for (;;) {
+      const found = look();
+      if (found) return found;
+      if (!this.isRunning()) throw new Error(`The application ended:\n${this.output.slice(-3000)}`);
+      if (Date.now() > limit) throw new Error(`Nothing came:\n${this.output.slice(-3000)}`);
+      await new Promise((resume) => setTimeout(resume, 25));
+    }
+  }
+}
