@@ -1,28 +1,43 @@
 // Brings a new machine to the point where everything else works: packages and a browser. Uses only
 // what Node.js has itself.
 import { execFileSync, spawnSync } from "node:child_process";
-import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
+import { createRequire } from "node:module";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
-const packages = join(root, "node_modules");
-const installedMark = join(packages, ".installed-from");
 
 export function prepare() {
-  installPackages();
+  if (!arePackagesCurrent()) installPackages();
   installBrowser();
 }
 
-/** Installs when there is nothing yet, or when the list of packages has changed since. */
+/** Whether every package of the list is there, in its version, and fits this Node.js. */
+function arePackagesCurrent() {
+  try {
+    const wanted = readPackages(join(root, "package-lock.json"));
+    const present = readPackages(join(root, "node_modules", ".package-lock.json"));
+    const isThere = ([path, { version, optional }]) =>
+      path === "" || optional || present[path]?.version === version;
+    if (!Object.entries(wanted).every(isThere)) return false;
+    createRequire(import.meta.url)("better-sqlite3-multiple-ciphers")(":memory:").close();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * @param {string} file
+ * @returns {Record<string, { version?: string; optional?: boolean }>}
+ */
+function readPackages(file) {
+  return JSON.parse(readFileSync(file, "utf8")).packages;
+}
+
 function installPackages() {
-  const wanted = createHash("sha256")
-    .update(readFileSync(join(root, "package-lock.json")))
-    .update(process.version)
-    .digest("hex");
-  if (existsSync(installedMark) && readFileSync(installedMark, "utf8") === wanted) return;
   console.log("Installing packages (this takes a minute or two the first time) …");
   // npm is a script on Windows, which only a shell starts; the words are all our own.
   const npm = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
@@ -31,8 +46,6 @@ function installPackages() {
     shell: process.platform === "win32",
   });
   if (npm.status !== 0) throw new Error("The packages could not be installed; see above.");
-  mkdirSync(packages, { recursive: true });
-  writeFileSync(installedMark, wanted);
 }
 
 function installBrowser() {
