@@ -1,0 +1,114 @@
+/** The frame around the pages of a signed-in user: its sizes, its menus, and its end when nobody is there. */
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { gzipSync } from "node:zlib";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { launch, type RunningApp } from "./app";
+
+const PASSWORD = "a long enough password";
+let app: RunningApp;
+let page: Page;
+
+/** A vault whose first run has ended. */
+beforeAll(async () => {
+  app = await launch();
+  await app.call("onboarding.setPath", "new");
+  await app.call("onboarding.setupPassword", PASSWORD);
+  const signedIn = app.call("onboarding.emailSignIn", "gmail");
+  await app.consent({ email: "asha@example.com" });
+  expect(await signedIn).toMatchObject({ success: true });
+  await app.call("onboarding.markOnboardingComplete");
+});
+afterAll(() => app?.close());
+
+beforeEach(async () => {
+  page = app.page;
+  await page.goto("https://app.zelvanti.local/index.html#/");
+  await page.reload();
+  await page.getByRole("heading", { name: "Net Worth" }).waitFor();
+});
+
+test("the sidebar grows with the window", async () => {
+  const sidebar = page.getByRole("complementary");
+  for (const [viewport, width] of [
+    [1023, 70],
+    [1250, 220],
+    [1268, 224],
+    [1425, 260],
+    [1600, 300],
+  ] as const) {
+    await page.setViewportSize({ width: viewport, height: 720 });
+    await expect.poll(async () => (await sidebar.boundingBox())?.width).toBe(width);
+  }
+});
+
+test("in a narrow window the keyboard alone reaches every page", async () => {
+  await page.setViewportSize({ width: 800, height: 700 });
+  await page.getByRole("button", { name: "Vault" }).focus();
+  await page.keyboard.press("Enter");
+  await page.getByRole("menuitem", { name: "Notes" }).waitFor();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.getByRole("heading", { name: "Documents" }).waitFor();
+  await page.setViewportSize({ width: 1280, height: 720 });
+  await page.getByRole("button", { name: "Documents", exact: true }).waitFor();
+});
+
+test("the account menu shows whose vault it is and writes to support", async () => {
+  await page.getByRole("button", { name: /^Account menu/ }).click();
+  await page.getByRole("menu").getByText("asha@example.com").waitFor();
+  await page.getByRole("menuitem", { name: "Contact support" }).click();
+  await expect.poll(() => app.openedLinks().at(-1)).toMatch(/^mailto:/);
+});
+
+test("a dark window is dark before its first script has run", async () => {
+  await page.getByRole("button", { name: "Switch to Dark Mode" }).click();
+  await app.restart();
+  page = app.page;
+  // The page's own script waits until everything has been read; this looks as soon as there is a body.
+  await page.addInitScript(() => {
+    new MutationObserver((_, observer) => {
+      if (!document.body) return;
+      observer.disconnect();
+      const { backgroundColor } = getComputedStyle(document.documentElement);
+      Object.assign(globalThis, { firstColour: backgroundColor });
+    }).observe(document, { childList: true, subtree: true });
+  });
+  await page.reload();
+  expect(await page.evaluate("firstColour")).toBe("rgb(10, 14, 26)");
+  await unlock();
+  await page.getByRole("button", { name: "Switch to Light Mode" }).click();
+});
+
+test("the first page loads less than 400 kB of compressed script", async () => {
+  const scripts = (await page.evaluate(
+    `performance.getEntriesByType("resource").map((file) => file.name).filter((name) => name.endsWith(".js"))`,
+  )) as string[];
+  const weights = scripts.map((address) => {
+    const file = join(import.meta.dirname, "../dist/ui", new URL(address).pathname);
+    return gzipSync(readFileSync(file)).length;
+  });
+  expect(weights.length).toBeGreaterThan(1);
+  expect(weights.reduce((sum, weight) => sum + weight)).toBeLessThan(400_000);
+});
+
+test("nobody there for 5 seconds ends the session, a moving mouse begins the count anew", async () => {
+  await page.getByRole("button", { name: "Insurance" }).click();
+  await app.call("security.setTimeout", 5);
+  await page.waitForTimeout(3000);
+  await page.mouse.move(300, 300);
+  const movedAt = Date.now();
+  await page.getByText("Signing out").waitFor();
+  const idle = Date.now() - movedAt;
+  expect(idle).toBeGreaterThan(4900);
+  expect(idle).toBeLessThan(7500);
+  await unlock();
+  await page.getByRole("heading", { name: "Net Worth" }).waitFor();
+});
+
+async function unlock(): Promise<void> {
+  await page.getByLabel("Master Password").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await page.getByRole("heading", { name: "Net Worth" }).waitFor();
+}
