@@ -3,6 +3,7 @@ import { Navigate, type RouteObject, useParams } from "react-router";
 import type { IconName } from "./icons";
 import { AssetsOverviewPage } from "./page/assets-overview-page";
 import { FuturePage } from "./page/future-page";
+import { SettingsPage } from "./screens";
 
 const page = (title: string, icon: IconName) => <FuturePage title={title} icon={icon} />;
 
@@ -17,7 +18,7 @@ export const routes: RouteObject[] = [
   { path: "/", element: netWorth },
   { path: "/networth", element: netWorth },
   { path: "/profile", element: page("Profile", "user") },
-  { path: "/settings", element: page("Settings", "settings") },
+  { path: "/settings", element: <SettingsPage /> },
 
   { path: "/assets", element: <AssetsOverviewPage /> },
   { path: "/assets/mutual-funds", element: page("Mutual Funds", "pie-chart") },

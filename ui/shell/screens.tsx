@@ -22,6 +22,13 @@ export const OnboardingFlow = screen(
 export const ClosingSessionOverlay = screen(
   async () => (await import("../access/unlock/closing-overlay")).ClosingSessionOverlay,
 );
-export const SyncStatusIndicator = screen(async () => (await standIn()).SyncStatusIndicator);
-export const ReadOnlyPill = screen(async () => (await standIn()).ReadOnlyPill);
+export const SyncStatusIndicator = screen(
+  async () => (await import("../access/sync/sync-status-indicator")).SyncStatusIndicator,
+);
+export const ReadOnlyPill = screen(
+  async () => (await import("../access/read-only/read-only-pill")).ReadOnlyPill,
+);
 export const UpdatePill = screen(async () => (await standIn()).UpdatePill);
+export const SettingsPage = screen(
+  async () => (await import("../access/settings/settings-page")).SettingsPage,
+);

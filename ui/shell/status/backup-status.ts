@@ -19,6 +19,12 @@ export function getEmailStatusColor(status: DriveStatus | null | undefined, them
 
 export const getOverallStatusColor = getEmailStatusColor;
 
+/** The same for words, in a shade that can be read. */
+export function getStatusTextColor(status: DriveStatus | null | undefined, theme: Theme): string {
+  const name = status && STATUS_COLOR[status];
+  return name ? theme.palette[name].dark : theme.palette.text.secondary;
+}
+
 export function driveStatusText({ status, syncError }: DriveSyncEntry): string {
   switch (status) {
     case "synced":

@@ -1,0 +1,50 @@
+/** What every screen needs that signs in with an account: the attempt, its countdown and its end. */
+import { useEffect, useState } from "react";
+import { beginSignIn, type SignInAttempt } from "./attempt";
+import { useOAuthTimeout } from "./countdown";
+
+export const SIGN_IN_CANCELED = "Sign-in canceled.";
+
+export function useBrowserSignIn() {
+  const countdown = useOAuthTimeout();
+  const [isSigningIn, setSigningIn] = useState(false);
+  const [attempt, setAttempt] = useState<SignInAttempt<object> | null>(null);
+
+  const cancel = () => {
+    setAttempt(null);
+    return attempt?.cancel();
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the time is up
+  useEffect(() => {
+    if (countdown.isTimeUp) cancel();
+  }, [countdown.isTimeUp]);
+
+  /** Answers null for a sign-in that was called off. */
+  const signIn = async <Answer extends object>(
+    provider: string,
+    request: (cancellationId: string) => Promise<Answer>,
+  ): Promise<Answer | null> => {
+    setSigningIn(true);
+    try {
+      await countdown.start();
+      const attempt = beginSignIn(provider, request);
+      setAttempt(attempt);
+      return await attempt.outcome;
+    } finally {
+      countdown.stop();
+      setSigningIn(false);
+      setAttempt(null);
+    }
+  };
+
+  const seconds = countdown.isActive ? countdown.remainingSeconds : null;
+  return {
+    isSigningIn,
+    /** The words on the button while the browser has the turn. */
+    progress: seconds === null ? "Signing in…" : `Signing in… (${seconds}s)`,
+    /** Absent once asked: the core has one say about each attempt. */
+    cancel: attempt ? cancel : undefined,
+    signIn,
+  };
+}

@@ -1,0 +1,48 @@
+/** A field for the master password, which can be made readable while it is typed. */
+import IconButton from "@mui/material/IconButton";
+import InputAdornment from "@mui/material/InputAdornment";
+import TextField, { type TextFieldProps } from "@mui/material/TextField";
+import { useState } from "react";
+import { MinimalistIcon } from "../shell/icons";
+
+type PasswordFieldProps = Omit<TextFieldProps, "type" | "onChange"> & {
+  value: string;
+  onChange(password: string): void;
+  /** The eye shows what a click does, or how the text stands there now. */
+  eyeShows?: "action" | "state";
+};
+
+export function PasswordField({
+  onChange,
+  eyeShows = "action",
+  autoComplete = "current-password",
+  ...field
+}: PasswordFieldProps) {
+  const [isVisible, setVisible] = useState(false);
+  const isOpenEye = eyeShows === "state" ? isVisible : !isVisible;
+  return (
+    <TextField
+      fullWidth
+      autoComplete={autoComplete}
+      {...field}
+      type={isVisible ? "text" : "password"}
+      onChange={(event) => onChange(event.target.value)}
+      slotProps={{
+        input: {
+          endAdornment: (
+            <InputAdornment position="end">
+              <IconButton
+                edge="end"
+                aria-label={isVisible ? "Hide password" : "Show password"}
+                onClick={() => setVisible(!isVisible)}
+                sx={{ color: "text.secondary" }}
+              >
+                <MinimalistIcon name={isOpenEye ? "eye" : "eye-off"} size="base" />
+              </IconButton>
+            </InputAdornment>
+          ),
+        },
+      }}
+    />
+  );
+}

@@ -1,0 +1,188 @@
+/** Why nothing can be changed just now, in the words of the title bar and of the dialog behind it. */
+import {
+  type AppModeSnapshot,
+  type GateStatus,
+  isDataUpToDateChecking,
+  isSchemaMigrating,
+  isSettledReadOnly,
+  isSyncLockConnecting,
+} from "../../../common/records/app-mode";
+import type { IconName } from "../../shell/icons";
+
+export interface ReadOnlyFeedback {
+  kind: ReadOnlyKind;
+  icon: IconName;
+  pillLabel: string;
+  tooltip: string;
+  title: string;
+  /** Empty when the dialog says it in a sentence about the device named below. */
+  body: string;
+  emphasisName?: string;
+  action: ReadOnlyAction;
+}
+
+export type ReadOnlyKind =
+  | "acquiring"
+  | "locked"
+  | "offline"
+  | "checking"
+  | "signInRequired"
+  | "passwordChanged"
+  | "dataUpToDateFailed"
+  | "migrating"
+  | "appOutdated"
+  | "failed";
+
+/** What the user can do about it. */
+export type ReadOnlyAction =
+  | "none"
+  | "retry"
+  | "retryDataUpToDate"
+  | "updatePassword"
+  | "signOutAndLogIn"
+  | "checkForUpdates"
+  | "contactSupport";
+
+type Words = Omit<ReadOnlyFeedback, "kind" | "title">;
+
+const FEEDBACK: Record<ReadOnlyKind, Words> = {
+  acquiring: {
+    icon: "wifi-off",
+    pillLabel: "Read only",
+    tooltip: "Zelvanti is read only",
+    body: "Zelvanti is still connecting to Google Drive. This usually takes a few seconds — no action needed.",
+    action: "none",
+  },
+  locked: {
+    icon: "lock",
+    pillLabel: "Read only",
+    tooltip: "Zelvanti is open on another device. Click for details.",
+    body: "",
+    action: "retry",
+  },
+  offline: {
+    icon: "wifi-off",
+    pillLabel: "Read only",
+    tooltip: "Zelvanti is read only. Can't reach Drive.",
+    body: "Can't reach Google Drive right now. Check your connection and try again.",
+    action: "retry",
+  },
+  checking: {
+    icon: "clock",
+    pillLabel: "Checking",
+    tooltip: "Checking whether this device has the latest data. This usually takes a few seconds.",
+    body: "Zelvanti is checking whether this device has the latest data. This usually takes a few seconds — no action needed.",
+    action: "none",
+  },
+  signInRequired: {
+    icon: "log-out",
+    pillLabel: "New changes",
+    tooltip:
+      "New changes from another device. Finish update, then log in again to see the latest data.",
+    body: "You have new changes from another device. Finish update, then log in again to see the latest data.",
+    action: "signOutAndLogIn",
+  },
+  passwordChanged: {
+    icon: "key",
+    pillLabel: "Password changed",
+    tooltip: "Your master password was changed on another device. Click to enter new password.",
+    body: "Your master password was changed on another device. Enter the new password to continue.",
+    action: "updatePassword",
+  },
+  dataUpToDateFailed: {
+    icon: "cloud-alert",
+    pillLabel: "Read only",
+    tooltip:
+      "Zelvanti couldn't verify if you have new changes from another device. Click for details.",
+    body: "Zelvanti couldn't verify if you have new changes from another device. Your data on this device may not be the latest. Check your connection and try again.",
+    action: "retryDataUpToDate",
+  },
+  migrating: {
+    icon: "clock",
+    pillLabel: "Updating",
+    tooltip: "Updating your database schema. This usually takes a few seconds.",
+    body: "Zelvanti is finishing an update to your database schema on this device. This usually takes a few seconds — no action needed.",
+    action: "none",
+  },
+  appOutdated: {
+    icon: "download",
+    pillLabel: "Update Zelvanti",
+    tooltip: "A new version of Zelvanti is available. Update now.",
+    body: "A new version of Zelvanti is available. Update Zelvanti to start making changes on this device.",
+    action: "checkForUpdates",
+  },
+  failed: {
+    icon: "alert-triangle",
+    pillLabel: "Read only",
+    tooltip: "Zelvanti couldn't finish updating your database schema. Contact support.",
+    body: "Zelvanti ran into a problem updating your database schema on this device. No data was changed. Please contact support for help.",
+    action: "contactSupport",
+  },
+};
+
+function feedback(kind: ReadOnlyKind, deviceName?: string): ReadOnlyFeedback {
+  const words = { kind, title: "Zelvanti is read only", ...FEEDBACK[kind] };
+  const emphasisName = deviceName?.trim();
+  return emphasisName ? { ...words, body: "", emphasisName } : words;
+}
+
+/** A short word for what passes by itself within seconds. */
+export function connectingPresentationFor(
+  snapshot: AppModeSnapshot,
+): { label: string; tooltip: string } | null {
+  if (isSchemaMigrating(snapshot)) {
+    return { label: "Updating", tooltip: FEEDBACK.migrating.tooltip };
+  }
+  if (isDataUpToDateChecking(snapshot)) {
+    return { label: "Checking", tooltip: FEEDBACK.checking.tooltip };
+  }
+  if (isSyncLockConnecting(snapshot)) {
+    const tooltip = "Connecting to your Google Drive. This usually takes a few seconds.";
+    return { label: "Connecting", tooltip };
+  }
+  return null;
+}
+
+/** What stays in the title bar until somebody acts on it. */
+export function pillPresentationFor(snapshot: AppModeSnapshot): ReadOnlyFeedback | null {
+  return isSettledReadOnly(snapshot) ? feedbackPresentationFor(snapshot) : null;
+}
+
+/** The explanation for the dialog, which also has words for what passes by itself. */
+export function feedbackPresentationFor(snapshot: AppModeSnapshot): ReadOnlyFeedback | null {
+  if (snapshot.mode === "read_write") return null;
+  const { gates, primaryBlockingGate } = snapshot;
+  if (primaryBlockingGate === "dataUpToDate") return dataUpToDateFeedbackFor(gates.dataUpToDate);
+  if (primaryBlockingGate === "schemaCompatible") return schemaFeedbackFor(gates.schemaCompatible);
+  const lock = primaryBlockingGate && gates.syncLock;
+  if (!lock || lock.state === "acquiring") return feedback("acquiring");
+  return lock.holderDeviceName?.trim()
+    ? feedback("locked", lock.holderDeviceName)
+    : feedback("offline");
+}
+
+export function dataUpToDateFeedbackFor(status?: GateStatus<"dataUpToDate">): ReadOnlyFeedback {
+  if (status?.state === "signInRequired") return feedback("signInRequired");
+  if (status?.state === "passwordChanged") {
+    return feedback("passwordChanged", status.sourceDeviceName);
+  }
+  return feedback(status?.state === "failed" ? "dataUpToDateFailed" : "checking");
+}
+
+export function schemaFeedbackFor(status?: GateStatus<"schemaCompatible">): ReadOnlyFeedback {
+  if (status?.state === "appOutdated") return feedback("appOutdated");
+  return feedback(status?.state === "failed" ? "failed" : "migrating");
+}
+
+/** What support needs to know after a failed update of the database; the user writes above it. */
+export function buildSchemaFailureSupportBody(appVersion: string, schemaVersion: number | null) {
+  return [
+    "",
+    "",
+    "You can add more context above.",
+    "—",
+    "Error details",
+    "Zelvanti couldn't finish a database schema update on this device (schema migration failed)." +
+      ` No data was changed or lost. App v${appVersion}, local schema v${schemaVersion ?? "unknown"}.`,
+  ].join("\n");
+}

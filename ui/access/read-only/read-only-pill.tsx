@@ -1,0 +1,130 @@
+/** Says in the title bar that the vault can't be changed just now, and leads to what ends that. */
+import Box from "@mui/material/Box";
+import ButtonBase from "@mui/material/ButtonBase";
+import Tooltip from "@mui/material/Tooltip";
+import { useEffect, useRef, useState } from "react";
+import type { AppModeSnapshot } from "../../../common/records/app-mode";
+import { desktopBridge } from "../../shell/bridge/desktop-shell";
+import { logger } from "../../shell/bridge/logger";
+import { MinimalistIcon } from "../../shell/icons";
+import type { Logout } from "../../shell/session";
+import { isDurableReadOnly } from "../../shell/status/read-only";
+import { ConnectingLabel } from "../animated-ellipsis";
+import { titleBarButton } from "../title-bar-button";
+import {
+  connectingPresentationFor,
+  feedbackPresentationFor,
+  pillPresentationFor,
+  type ReadOnlyKind,
+} from "./feedback";
+import { ReadOnlyDialog } from "./read-only-dialog";
+
+interface ReadOnlyPillProps {
+  isCompact: boolean;
+  onLogout: Logout;
+}
+
+export function ReadOnlyPill(props: ReadOnlyPillProps) {
+  return desktopBridge()?.api.appMode ? <AppModeNotice {...props} /> : null;
+}
+
+function AppModeNotice({ isCompact, onLogout }: ReadOnlyPillProps) {
+  const { snapshot, isOpen, setOpen, refresh, allowReopening } = useAppMode();
+  if (!snapshot) return null;
+  const connecting = connectingPresentationFor(snapshot);
+  const pill = pillPresentationFor(snapshot);
+  const feedback = feedbackPresentationFor(snapshot);
+  const open = () => setOpen(true);
+  return (
+    <>
+      {connecting && (
+        <Tooltip title={connecting.tooltip} placement="bottom" arrow>
+          <ButtonBase onClick={open} sx={[titleBarButton, { color: "text.secondary" }]}>
+            <ConnectingLabel label={connecting.label} />
+          </ButtonBase>
+        </Tooltip>
+      )}
+      {pill && (
+        <Tooltip title={pill.tooltip} placement="bottom" arrow>
+          <ButtonBase
+            aria-label={`${pill.pillLabel}. ${pill.tooltip}`}
+            aria-haspopup="dialog"
+            onClick={open}
+            sx={[titleBarButton, pillLook]}
+          >
+            <MinimalistIcon name={pill.icon} size="sm-xs" />
+            {!isCompact && <Box component="span">{pill.pillLabel}</Box>}
+          </ButtonBase>
+        </Tooltip>
+      )}
+      {feedback && (
+        <ReadOnlyDialog
+          {...{ feedback, refresh, onLogout, allowReopening }}
+          open={isOpen}
+          onClose={() => setOpen(false)}
+        />
+      )}
+    </>
+  );
+}
+
+const pillLook = {
+  ml: 1,
+  color: "text.primary",
+  backgroundColor: "surface.selected",
+};
+
+/**
+ * The mode as the core reports it, and whether its explanation is open. That opens by itself for each
+ * new reason that lasts, and after every change that was refused.
+ */
+function useAppMode() {
+  const [snapshot, setSnapshot] = useState<AppModeSnapshot | null>(null);
+  const [isOpen, setOpen] = useState(false);
+  const lastOpenedFor = useRef<ReadOnlyKind | null>(null);
+  const allowReopening = () => {
+    lastOpenedFor.current = null;
+  };
+
+  const show = (next: AppModeSnapshot) => {
+    setSnapshot(next);
+    if (next.mode === "read_write") {
+      setOpen(false);
+      allowReopening();
+      return;
+    }
+    const pill = pillPresentationFor(next);
+    if (!pill || !isDurableReadOnly(pill) || pill.kind === lastOpenedFor.current) return;
+    lastOpenedFor.current = pill.kind;
+    setOpen(true);
+  };
+
+  /** Fails as the request does. */
+  const refresh = async (): Promise<AppModeSnapshot | undefined> => {
+    const next = await desktopBridge()?.api.appMode.getSnapshot();
+    if (next) show(next);
+    return next;
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: for as long as the user is signed in
+  useEffect(() => {
+    const events = desktopBridge()?.events.appMode;
+    refresh().catch((error) => {
+      logger.error("ReadOnlyPill: failed to fetch AppMode snapshot", error);
+    });
+    const endChanges = events?.onChanged(show);
+    const endRefusals = events?.onWriteBlocked(async () => {
+      const now = await refresh().catch((error) => {
+        logger.error("ReadOnlyPill: write-blocked handler failed", error);
+      });
+      // By now the vault may be open to changes again.
+      if (now?.mode !== "read_write") setOpen(true);
+    });
+    return () => {
+      endChanges?.();
+      endRefusals?.();
+    };
+  }, []);
+
+  return { snapshot, isOpen, setOpen, refresh, allowReopening };
+}

@@ -1,0 +1,75 @@
+/** The pages' way to the backups in the family's drives, and to what the core tells of their progress. */
+import type { BridgeApi } from "../../../common/bridge/desktop-bridge";
+import { isWriteBlocked } from "../../../common/bridge/write-blocked";
+import type { BackupSyncResult, SyncStatus } from "../../../common/records/backup";
+import type { EmailSignInRequest } from "../../../common/records/onboarding";
+import { desktopBridge } from "../../shell/bridge/desktop-shell";
+import { logger } from "../../shell/bridge/logger";
+
+const UNAVAILABLE = "Backup service not available";
+
+export const backupStatusService = {
+  getSyncStatus: () => ask("Failed to get sync status", (backup) => backup.getSyncStatus()),
+
+  /** Signs in to the drive's account again, and then backs up to it. */
+  reconnectEmail: (emailId: number) =>
+    ask("Failed to reconnect", (backup) => backup.reconnectEmail(emailId)),
+
+  addDrive: (request: EmailSignInRequest) =>
+    ask("Failed to add drive", (backup) => backup.addDrive(request)),
+
+  /** Its failures are for the user as they are. */
+  removeDrive: async (emailId: number) => backupGroup().removeDrive(emailId),
+
+  /** Nothing happens while the application is read-only, so there are no results either. */
+  async triggerSync(emailIds: number[], force = false): Promise<BackupSyncResult[]> {
+    const answer = await ask("Failed to trigger sync", (backup) =>
+      backup.triggerSync(emailIds, force),
+    );
+    return isWriteBlocked(answer) ? [] : answer;
+  },
+
+  /** Reads the status anew at everything that may have changed it. Answers the end of it. */
+  setupSyncStatusListener(
+    onStatus: (status: SyncStatus) => void,
+    onComplete?: (status: SyncStatus) => void,
+  ): () => void {
+    const events = desktopBridge()?.events.background;
+    if (!events) throw new Error(UNAVAILABLE);
+    const tell = async (event: string, ...listeners: (typeof onComplete)[]) => {
+      try {
+        const status = await backupStatusService.getSyncStatus();
+        for (const listener of listeners) listener?.(status);
+      } catch (error) {
+        logger.error(`Failed to fetch sync status on ${event}:`, error);
+      }
+    };
+    const subscriptions = [
+      events.onCloudSyncStart(() => tell("CLOUD_SYNC_START", onStatus)),
+      events.onCloudSyncComplete(() => tell("CLOUD_SYNC_COMPLETE", onStatus, onComplete)),
+      events.onDbVersionChanged(() => tell("DB_VERSION_CHANGED", onStatus)),
+    ];
+    return () => {
+      for (const end of subscriptions) end();
+    };
+  },
+};
+
+function backupGroup(): BridgeApi["backup"] {
+  const group = desktopBridge()?.api.backup;
+  if (!group) throw new Error(UNAVAILABLE);
+  return group;
+}
+
+async function ask<Answer>(
+  failure: string,
+  request: (backup: BridgeApi["backup"]) => Promise<Answer>,
+): Promise<Answer> {
+  const group = backupGroup();
+  try {
+    return await request(group);
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : "";
+    throw new Error(reason ? `${failure}: ${reason}` : failure);
+  }
+}

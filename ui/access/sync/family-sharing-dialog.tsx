@@ -1,0 +1,249 @@
+/** Every drive that holds a backup of the vault, the family's included, and what can be done with it. */
+import Box from "@mui/material/Box";
+import Dialog from "@mui/material/Dialog";
+import DialogContent from "@mui/material/DialogContent";
+import DialogTitle from "@mui/material/DialogTitle";
+import IconButton from "@mui/material/IconButton";
+import Link from "@mui/material/Link";
+import Typography from "@mui/material/Typography";
+import { useCallback, useEffect, useState } from "react";
+import type { DriveSyncEntry, StorageQuota, SyncStatus } from "../../../common/records/backup";
+import { APP_CONFIG } from "../../shell/app-config";
+import { desktopBridge, isDesktopShell } from "../../shell/bridge/desktop-shell";
+import { logger } from "../../shell/bridge/logger";
+import { formatTimeAgo } from "../../shell/formats/dates";
+import { MinimalistIcon } from "../../shell/icons";
+import { openZelvantiWeb } from "../../shell/links";
+import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import {
+  trackFamilySharingDriveAction,
+  trackFamilySharingZelvantiWebClicked,
+} from "../../shell/status/family-sharing-events";
+import { backupStatusService } from "./backup-status-service";
+import { type DriveActions, DriveMenu } from "./drive-menu";
+import { DriveOwner, DriveStatusLine } from "./drive-status";
+import { DriveStorage } from "./drive-storage";
+import { RemoveDriveDialog } from "./remove-drive-dialog";
+import { useReconnect } from "./use-reconnect";
+
+interface BackupStatusModalProps {
+  open: boolean;
+  onClose(): void;
+}
+
+export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
+  const { status, refresh, isForcing, forceSync } = useDrives(open);
+  const reconnect = useReconnect("BackupStatusModal");
+  const [toRemove, setToRemove] = useState<DriveSyncEntry | null>(null);
+  const drives = status?.emails ?? [];
+  const quotas = useStorageQuotas(open, drives);
+  if (!isDesktopShell()) return null;
+
+  const actionsFor = (drive: DriveSyncEntry): DriveActions => ({
+    reconnect() {
+      trackFamilySharingDriveAction("reconnect");
+      reconnect(drive.emailId);
+    },
+    forceSync() {
+      trackFamilySharingDriveAction("force_sync");
+      forceSync(drive.emailId);
+    },
+    remove() {
+      trackFamilySharingDriveAction("remove");
+      setToRemove(drive);
+    },
+  });
+
+  return (
+    <Dialog
+      open={open}
+      onClose={onClose}
+      aria-labelledby="family-sharing-title"
+      slotProps={{ paper: { sx: { width: 520, maxWidth: "90vw" } } }}
+    >
+      <DialogTitle id="family-sharing-title" sx={{ display: "flex", alignItems: "center" }}>
+        <Box component="span" sx={{ flex: 1 }}>
+          Family Sharing
+        </Box>
+        <IconButton aria-label="Close" onClick={onClose} sx={{ mr: -1 }}>
+          <MinimalistIcon name="x" size="base" />
+        </IconButton>
+      </DialogTitle>
+      <DialogContent sx={{ maxHeight: "60vh" }}>
+        <DrivesHeader count={drives.length} />
+        {drives.length === 0 && (
+          <Typography variant="body2" sx={{ py: 4, textAlign: "center" }}>
+            No drives connected
+          </Typography>
+        )}
+        <Box sx={{ display: "grid", gap: 2 }}>
+          {drives.map((drive) => (
+            <DriveCard
+              key={drive.emailId}
+              drive={drive}
+              quota={quotas[drive.email]}
+              actions={actionsFor(drive)}
+              isForcing={isForcing}
+            />
+          ))}
+        </Box>
+        <LocalFirstNote />
+      </DialogContent>
+      {toRemove && (
+        <RemoveDriveDialog
+          drive={toRemove}
+          onClose={() => setToRemove(null)}
+          onRemoved={() => {
+            setToRemove(null);
+            refresh();
+          }}
+        />
+      )}
+    </Dialog>
+  );
+}
+
+/** The drives as long as the dialog is open; the last ones seen stand there until the core answers. */
+function useDrives(open: boolean) {
+  const [status, setStatus] = useState<SyncStatus | null>(null);
+  const [isForcing, setForcing] = useState(false);
+
+  const refresh = useCallback(async () => {
+    try {
+      setStatus(await backupStatusService.getSyncStatus());
+    } catch (error) {
+      logger.error("BackupStatusModal: Failed to fetch sync status:", error);
+    }
+  }, []);
+
+  useEffect(() => {
+    if (!open || !isDesktopShell()) return;
+    refresh();
+    return backupStatusService.setupSyncStatusListener((changed) => {
+      setStatus(changed);
+      if (changed.status !== "syncing") setForcing(false);
+    });
+  }, [open, refresh]);
+
+  const forceSync = async (emailId: number) => {
+    setForcing(true);
+    try {
+      await backupStatusService.triggerSync([emailId], true);
+    } catch (error) {
+      logger.error("BackupStatusModal: Failed to trigger email resync:", error);
+    } finally {
+      setForcing(false);
+    }
+  };
+  return { status, refresh, isForcing, forceSync };
+}
+
+/** By address; null for a drive that doesn't tell. Asked for at each opening and for each new drive. */
+function useStorageQuotas(open: boolean, drives: DriveSyncEntry[]) {
+  const [quotas, setQuotas] = useState<Record<string, StorageQuota | null>>({});
+  const addresses = drives.map(({ email }) => email).join("\n");
+
+  useEffect(() => {
+    if (!open || !addresses) return;
+    let isWanted = true;
+    const all = addresses.split("\n").map(async (email) => [email, await readQuota(email)]);
+    Promise.all(all).then((entries) => {
+      if (isWanted) setQuotas(Object.fromEntries(entries));
+    });
+    return () => {
+      isWanted = false;
+      setQuotas({});
+    };
+  }, [open, addresses]);
+  return quotas;
+}
+
+async function readQuota(email: string): Promise<StorageQuota | null> {
+  try {
+    return (await desktopBridge()?.api.backup.getDriveMetadata(email))?.storageQuota ?? null;
+  } catch (error) {
+    logger.error(`BackupStatusModal: Failed to fetch metadata for ${email}:`, error);
+    return null;
+  }
+}
+
+function DrivesHeader({ count }: { count: number }) {
+  const [wasAsked, setAsked] = useState(false);
+  return (
+    <Box sx={{ mb: 2 }} aria-live="polite">
+      <Box sx={{ display: "flex", justifyContent: "space-between", alignItems: "baseline" }}>
+        <Typography variant="h6" component="h3">
+          Personal Drives ({count})
+        </Typography>
+        <Link
+          component="button"
+          underline="hover"
+          onClick={() => setAsked(true)}
+          sx={{ fontSize: "body2.fontSize", fontWeight: "fontWeightMedium" }}
+        >
+          + Share with family
+        </Link>
+      </Box>
+      {wasAsked && (
+        <Typography variant="body2" sx={{ mt: 1 }}>
+          Adding a drive comes with a later version of {APP_CONFIG.BRANDING.APP_NAME}.
+        </Typography>
+      )}
+    </Box>
+  );
+}
+
+interface DriveCardProps {
+  drive: DriveSyncEntry;
+  quota: StorageQuota | null | undefined;
+  actions: DriveActions;
+  isForcing: boolean;
+}
+
+function DriveCard({ drive, quota, actions, isForcing }: DriveCardProps) {
+  const lastSynced = describeLastSync(drive);
+  return (
+    <Box sx={[getContentCardSxNoHover, { p: 2, display: "grid", gap: 1.5 }]}>
+      <Box sx={{ display: "flex", justifyContent: "space-between", alignItems: "center", gap: 1 }}>
+        <DriveOwner drive={drive} />
+        <DriveMenu drive={drive} actions={actions} isForcing={isForcing} />
+      </Box>
+      <DriveStorage quota={quota} />
+      <Box sx={{ display: "flex", justifyContent: "space-between", gap: 2 }}>
+        <Typography variant="caption">{lastSynced}</Typography>
+        <DriveStatusLine drive={drive} />
+      </Box>
+    </Box>
+  );
+}
+
+/** A drive that has yet to get its first backup says so by its status alone. */
+function describeLastSync({ lastSyncAt, status }: DriveSyncEntry): string | null {
+  if (!lastSyncAt) return status === "never_synced" ? null : "Last synced: Never";
+  return `Last synced: ${formatTimeAgo(lastSyncAt)}`;
+}
+
+function LocalFirstNote() {
+  const openWeb = () => {
+    trackFamilySharingZelvantiWebClicked("modal");
+    openZelvantiWeb();
+  };
+  return (
+    <Typography
+      variant="caption"
+      component="p"
+      sx={{ mt: 5, pt: 2, borderTop: 1, borderColor: "divider" }}
+    >
+      <Link
+        component="button"
+        underline="hover"
+        onClick={openWeb}
+        sx={{ verticalAlign: "baseline" }}
+      >
+        {APP_CONFIG.BRANDING.APP_NAME}
+      </Link>{" "}
+      is local-first and end-to-end encrypted, your financial data never touches a central server.
+      It lives strictly on your device and your personal drives. Only you hold the keys.
+    </Typography>
+  );
+}

@@ -1,0 +1,90 @@
+/** Tells that a backup didn't reach every drive, and offers what mends each of them. */
+import Box from "@mui/material/Box";
+import Button from "@mui/material/Button";
+import Dialog from "@mui/material/Dialog";
+import DialogActions from "@mui/material/DialogActions";
+import DialogContent from "@mui/material/DialogContent";
+import DialogTitle from "@mui/material/DialogTitle";
+import Typography from "@mui/material/Typography";
+import { useState } from "react";
+import type { DriveSyncEntry, SyncStatus } from "../../../common/records/backup";
+import { logger } from "../../shell/bridge/logger";
+import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { isSignInFailure } from "../../shell/status/backup-status";
+import { backupStatusService } from "./backup-status-service";
+import { DriveOwner, DriveStatusLine } from "./drive-status";
+import { useReconnect } from "./use-reconnect";
+
+interface SyncFailureDialogProps {
+  open: boolean;
+  status: SyncStatus | null;
+  onClose(): void;
+}
+
+export function SyncFailureDialog({ open, status, onClose }: SyncFailureDialogProps) {
+  const reconnect = useReconnect("SyncFailureDialog");
+  const [isMending, setMending] = useState(false);
+  const isBusy = isMending || status?.status === "syncing";
+  const drives = [...(status?.emails ?? [])].sort(
+    (one, other) => Number(other.isPrimary) - Number(one.isPrimary),
+  );
+
+  const mend = async (action: Promise<unknown>) => {
+    setMending(true);
+    try {
+      await action;
+    } catch (error) {
+      logger.error("SyncFailureDialog: Failed to sync drive", error);
+    } finally {
+      setMending(false);
+    }
+  };
+
+  const remedy = ({ status, syncError, emailId }: DriveSyncEntry) => {
+    if (status !== "error") return null;
+    const [label, action] = isSignInFailure(syncError)
+      ? ["Reconnect this drive", () => reconnect(emailId)]
+      : ["Try again", () => backupStatusService.triggerSync([emailId], true)];
+    return (
+      <Button
+        variant="contained"
+        size="small"
+        disabled={isBusy}
+        onClick={() => mend(action())}
+        sx={{ mt: 1.5, ml: "auto", display: "flex" }}
+      >
+        {label}
+      </Button>
+    );
+  };
+
+  return (
+    <Dialog
+      open={open}
+      onClose={onClose}
+      aria-labelledby="sync-failure-title"
+      slotProps={{ paper: { sx: { width: 440, maxWidth: "calc(100vw - 32px)", m: 2 } } }}
+    >
+      <DialogTitle id="sync-failure-title">Your changes are not synced to every Drive</DialogTitle>
+      <DialogContent sx={{ display: "grid", gap: 2 }}>
+        <Typography variant="body2">
+          One or more Google Drives did not update. Reconnect or try again to sync.
+        </Typography>
+        {drives.map((drive) => (
+          <Box key={drive.emailId} sx={[getContentCardSxNoHover, { p: 2 }]}>
+            <DriveOwner drive={drive} />
+            <Box sx={{ mt: 1 }}>
+              <DriveStatusLine drive={drive} />
+            </Box>
+            {remedy(drive)}
+          </Box>
+        ))}
+      </DialogContent>
+      <DialogActions>
+        <Button variant="text" onClick={onClose}>
+          Close
+        </Button>
+      </DialogActions>
+    </Dialog>
+  );
+}

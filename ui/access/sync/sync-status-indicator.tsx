@@ -1,0 +1,90 @@
+/** The cloud in the title bar: how the backups are doing, and the way to the family's drives. */
+import ButtonBase from "@mui/material/ButtonBase";
+import { useTheme } from "@mui/material/styles";
+import Tooltip from "@mui/material/Tooltip";
+import { useEffect, useRef, useState } from "react";
+import type { DriveStatus, SyncStatus } from "../../../common/records/backup";
+import { isDesktopShell } from "../../shell/bridge/desktop-shell";
+import { logger } from "../../shell/bridge/logger";
+import { type IconName, MinimalistIcon } from "../../shell/icons";
+import { getOverallStatusColor, getStatusTextColor } from "../../shell/status/backup-status";
+import { trackFamilySharingModalOpened } from "../../shell/status/family-sharing-events";
+import { titleBarButton } from "../title-bar-button";
+import { backupStatusService } from "./backup-status-service";
+import { BackupStatusModal } from "./family-sharing-dialog";
+import { SyncFailureDialog } from "./sync-failure-dialog";
+
+const LOOKS: Record<DriveStatus, { icon: IconName; text: string }> = {
+  synced: { icon: "cloud-check", text: "Synced to Drive" },
+  syncing: { icon: "cloud-upload", text: "Syncing…" },
+  out_of_sync: { icon: "cloud-upload", text: "Preparing to sync" },
+  never_synced: { icon: "cloud-upload", text: "Preparing to sync" },
+  error: { icon: "cloud-alert", text: "Sync failed" },
+};
+
+export function SyncStatusIndicator({ isCompact }: { isCompact: boolean }) {
+  return isDesktopShell() ? <SyncBadge isCompact={isCompact} /> : null;
+}
+
+function SyncBadge({ isCompact }: { isCompact: boolean }) {
+  const theme = useTheme();
+  const { status, isFailureOpen, closeFailure } = useSyncStatus();
+  const [isSharingOpen, setSharingOpen] = useState(false);
+  // Until the first answer the badge keeps its place and says nothing.
+  if (status === undefined) return null;
+
+  const { icon, text } = status
+    ? (LOOKS[status.status] ?? { icon: "cloud-off", text: "Unknown status" })
+    : ({ icon: "cloud-off", text: "backup not setup" } as const);
+  return (
+    <>
+      <Tooltip title="Manage family sharing" placement="bottom" arrow>
+        <ButtonBase
+          aria-label={`${text}. Manage family sharing`}
+          aria-haspopup="dialog"
+          onClick={() => {
+            trackFamilySharingModalOpened();
+            setSharingOpen(true);
+          }}
+          sx={[titleBarButton, { color: getStatusTextColor(status?.status, theme) }]}
+        >
+          <MinimalistIcon
+            name={icon}
+            size="sm"
+            color={getOverallStatusColor(status?.status, theme)}
+          />
+          {!isCompact && text}
+        </ButtonBase>
+      </Tooltip>
+      <BackupStatusModal open={isSharingOpen} onClose={() => setSharingOpen(false)} />
+      <SyncFailureDialog open={isFailureOpen} status={status} onClose={closeFailure} />
+    </>
+  );
+}
+
+/**
+ * The status since the first answer, null if that failed. After a run that left a drive behind, the
+ * failure dialog opens by itself, but only once: from then on the badge is enough.
+ */
+function useSyncStatus() {
+  const [status, setStatus] = useState<SyncStatus | null>();
+  const [isFailureOpen, setFailureOpen] = useState(false);
+  const wasShown = useRef(false);
+
+  useEffect(() => {
+    backupStatusService.getSyncStatus().then(setStatus, (error) => {
+      logger.error("SyncStatusIndicator: Failed to fetch sync status:", error);
+      setStatus((known) => known ?? null);
+    });
+    return backupStatusService.setupSyncStatusListener(setStatus, ({ status }) => {
+      // Other drives of the same run are still on their way.
+      if (status === "syncing") return;
+      if (status !== "error") return setFailureOpen(false);
+      if (wasShown.current) return;
+      wasShown.current = true;
+      setFailureOpen(true);
+    });
+  }, []);
+
+  return { status, isFailureOpen, closeFailure: () => setFailureOpen(false) };
+}
