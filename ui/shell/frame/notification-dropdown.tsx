@@ -14,6 +14,8 @@ import type { NotificationRecord } from "../../../common/records/notifications";
 import { desktopBridge } from "../bridge/desktop-shell";
 import { logger } from "../bridge/logger";
 import { MinimalistIcon } from "../icons";
+import { maskTooltipContent } from "../privacy/masking";
+import { usePrivacy } from "../privacy/privacy-provider";
 import { LAYOUT_CONFIG } from "./layout";
 import {
   countUnread,
@@ -194,6 +196,7 @@ interface RowProps {
 
 function Row({ record, onRead, onView }: RowProps) {
   const { type, title, message, timestamp, read } = record;
+  const { isDataHidden } = usePrivacy();
   const href = getNotificationHref(record);
   const text = (
     <>
@@ -202,10 +205,10 @@ function Row({ record, onRead, onView }: RowProps) {
         component="span"
         sx={{ fontWeight: read ? 500 : 600, color: read ? "text.primary" : "primary.main" }}
       >
-        {title}
+        {maskTooltipContent(title, isDataHidden)}
       </Typography>
       <Typography variant="body2" component="span">
-        {message}
+        {maskTooltipContent(message, isDataHidden)}
       </Typography>
       <Typography variant="caption" component="span">
         {formatDistanceToNow(timestamp, { addSuffix: true })}

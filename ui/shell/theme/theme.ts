@@ -171,6 +171,11 @@ function controls(config: ThemeConfig): Theme["components"] {
         },
       },
     },
+    MuiDialogTitle: {
+      defaultProps: { variant: "h4" },
+      styleOverrides: { root: { paddingTop: 24 } },
+    },
+    MuiDialogActions: { styleOverrides: { root: { padding: "8px 24px 24px" } } },
     MuiPopover: { styleOverrides: { paper: floating } },
     MuiButton: {
       styleOverrides: {
