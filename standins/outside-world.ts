@@ -11,9 +11,10 @@ export interface OutsideWorld {
   close(): Promise<void>;
 }
 
-export async function startOutsideWorld(): Promise<OutsideWorld> {
+/** With a file given, the Google accounts outlast a restart. */
+export async function startOutsideWorld(keepGoogleIn?: string): Promise<OutsideWorld> {
   const [google, dataService, analytics] = await Promise.all([
-    startGoogleDouble(),
+    startGoogleDouble({ keepIn: keepGoogleIn }),
     startDataServiceDouble(),
     startAnalyticsDouble(),
   ]);

@@ -1,19 +1,22 @@
 /** The development start: the application with local doubles of the outside world around it. */
 import { spawn } from "node:child_process";
+import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { userDataFolder } from "../core/platform/computer";
 import { startOutsideWorld } from "./outside-world";
 
 const core = join(import.meta.dirname, "..", "core", "main.js");
 
-const world = await startOutsideWorld();
+const dataFolder = userDataFolder();
+mkdirSync(dataFolder, { recursive: true });
+const world = await startOutsideWorld(join(dataFolder, "google-double.bin"));
 const child = spawn(process.execPath, [core, ...process.argv.slice(2)], {
   stdio: "inherit",
   // Settings that name the real services go first.
   env: { ...world.settings, ...process.env },
 });
-// A key press in the terminal reaches the application by itself; this process outlives it.
-process.on("SIGINT", () => {});
-process.on("SIGTERM", () => child.kill("SIGTERM"));
+// This process outlives the application, which ends in its own good time.
+for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => child.kill(signal));
 child.on("exit", (status) => {
   void world.close().finally(() => process.exit(status ?? 1));
 });

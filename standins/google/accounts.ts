@@ -129,6 +129,29 @@ export class Accounts {
       if (sameAddress(grant.email, email)) this.refreshTokens.delete(token);
   }
 
+  /** Everything that a person would find here again tomorrow. */
+  remember(): unknown {
+    const people = this.all().map(({ email, name, space }) => ({
+      email,
+      name,
+      files: space.files,
+    }));
+    return { people, refreshTokens: this.refreshTokens };
+  }
+
+  recall(memory: unknown): void {
+    const { people, refreshTokens } = memory as {
+      people: { email: string; name: string; files: DriveSpace["files"] }[];
+      refreshTokens: Map<string, Grant>;
+    };
+    for (const { email, name, files } of people) {
+      const { space } = this.add(email, name);
+      for (const [id, file] of files)
+        space.files.set(id, { ...file, content: Buffer.from(file.content) });
+    }
+    for (const [token, grant] of refreshTokens) this.refreshTokens.set(token, grant);
+  }
+
   private issueAccess(grant: Grant): TokenAnswer {
     const accessToken = `ya29.${randomBytes(32).toString("base64url")}`;
     const until = this.now() + ACCESS_SECONDS * 1000;

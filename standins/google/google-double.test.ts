@@ -1,4 +1,7 @@
 import { createHash } from "node:crypto";
+import { mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { controlsAt } from "../controls";
 import { type GoogleDouble, startGoogleDouble } from "./google-double";
@@ -68,4 +71,26 @@ test("another process holds a write back and sees what it does", async () => {
   expect(await controls.files(EMAIL)).toHaveLength(0);
   await controls.letGo(after);
   expect((await removal).status).toBe(204);
+});
+
+test("accounts and their files outlast a restart when there is a place to keep them", async () => {
+  const keepIn = join(mkdtempSync(join(tmpdir(), "google-")), "google.bin");
+  const before = await startGoogleDouble({ keepIn });
+  const { refresh_token } = before.tokensFor("asha@example.com");
+  before.place("asha@example.com", { name: "metadata.json", text: "{}" });
+  await fetch(`${before.url}/token`, { method: "POST", body: "" });
+  await before.close();
+
+  const after = await startGoogleDouble({ keepIn });
+  expect(after.readJson("asha@example.com", "metadata.json")).toEqual({});
+  const { GOOGLE_OAUTH_CLIENT_ID: client_id, GOOGLE_OAUTH_CLIENT_SECRET: client_secret } =
+    after.settings();
+  const body = new URLSearchParams({
+    grant_type: "refresh_token",
+    refresh_token: refresh_token ?? "",
+    client_id: client_id ?? "",
+    client_secret: client_secret ?? "",
+  });
+  expect((await fetch(`${after.url}/token`, { method: "POST", body })).status).toBe(200);
+  await after.close();
 });

@@ -2,7 +2,9 @@
  * A local double of Google: sign-in, user info and the application-data files of Drive, each account
  * with its own. It speaks the real protocols over HTTP, and can be told to make trouble.
  */
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import type { IncomingMessage, ServerResponse } from "node:http";
+import { deserialize, serialize } from "node:v8";
 import { answerControl, isControlRequest, type RunningServer, serve } from "../controls";
 import { Accounts, DRIVE_SCOPE, SCOPES, type TokenAnswer } from "./accounts";
 import { DriveApi } from "./drive-api";
@@ -14,10 +16,12 @@ export interface GoogleDoubleOptions {
   port?: number;
   /** The time by which files are stamped and tokens run out. */
   now?: () => number;
+  /** A file in which accounts and their files outlast a restart, for a development start. */
+  keepIn?: string;
 }
 
 export async function startGoogleDouble(options: GoogleDoubleOptions = {}): Promise<GoogleDouble> {
-  const google = new GoogleDouble(options.now ?? Date.now);
+  const google = new GoogleDouble(options.now ?? Date.now, options.keepIn);
   await google.listen(options.port);
   return google;
 }
@@ -38,8 +42,12 @@ export class GoogleDouble {
   private readonly signIn: SignInApi;
   private readonly drive: DriveApi;
 
-  constructor(private readonly now: () => number) {
+  constructor(
+    private readonly now: () => number,
+    private readonly keepIn?: string,
+  ) {
     this.accounts = new Accounts(now);
+    if (keepIn && existsSync(keepIn)) this.accounts.recall(deserialize(readFileSync(keepIn)));
     this.signIn = new SignInApi(this.accounts, this.steps);
     this.drive = new DriveApi(this.accounts, this.steps);
   }
@@ -200,5 +208,7 @@ export class GoogleDouble {
       if (!(error instanceof Dropped)) throw error;
       response.destroy();
     }
+    if (this.keepIn && request.method !== "GET")
+      writeFileSync(this.keepIn, serialize(this.accounts.remember()));
   }
 }

@@ -11,7 +11,7 @@ import { takeFolderLock } from "../folder-lock";
 import type { Application, AppWindow, Platform, QuitRequest, Windows } from "../platform";
 import { processSealing } from "../sealing";
 import { setting } from "../settings";
-import { startBrowser } from "./browser";
+import { hasDisplay, startBrowser } from "./browser";
 import { type MainWindow, openMainWindow, type WindowHandlers } from "./main-window";
 import { openPortalWindow } from "./portal-window";
 
@@ -148,8 +148,19 @@ class BrowserWindows implements Windows {
     );
     this.open_.push(window);
     window.on("closed", () => this.closed(window));
+    if (!hasDisplay() && setting("ZELVANTI_BROWSER_PORT") === null) this.showPicture(window);
     return window;
   };
+
+  /** Without a display nobody sees the window, so its first page is there as a picture. */
+  private showPicture(window: MainWindow): void {
+    const path = join(this.profileFolder, "..", "window.png");
+    window.on("loaded", async () => {
+      await systemClock.sleep(1500);
+      await window.picture(path);
+      console.log(`There is no display here, so the window runs unseen. Its first page: ${path}`);
+    });
+  }
 
   all = (): AppWindow[] => this.open_.filter((window) => !window.isDestroyed());
 
