@@ -1,5 +1,5 @@
 import { execFile } from "node:child_process";
-import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { cpSync, mkdtempSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { build } from "vite";
@@ -10,12 +10,10 @@ import type { DyingCoreAnswer, DyingCoreTask } from "./dying-core";
 const OLD = "Correct-Horse-9";
 const NEW = "Battery-Staple-7";
 
-let programFolder: string;
+const programFolder = mkdtempSync(join(tmpdir(), "zelvanti-dying-core-"));
 
 beforeAll(async () => {
-  // Inside the project, so that the program finds its packages.
-  mkdirSync("node_modules/.cache", { recursive: true });
-  programFolder = mkdtempSync(resolve("node_modules/.cache/dying-core-"));
+  symlinkSync(resolve("node_modules"), join(programFolder, "node_modules"), "junction");
   await build({
     configFile: false,
     logLevel: "error",
@@ -23,7 +21,7 @@ beforeAll(async () => {
     build: {
       ssr: resolve(import.meta.dirname, "dying-core.ts"),
       outDir: programFolder,
-      emptyOutDir: true,
+      emptyOutDir: false,
       minify: false,
       rolldownOptions: { output: { entryFileNames: "program.mjs" } },
     },
@@ -90,7 +88,7 @@ async function killAtEveryWrite(
       await check(folder);
     }
   };
-  await Promise.all([next(), next(), next()]);
+  await Promise.all([next(), next()]);
 }
 
 function newFolder(): string {

@@ -2,9 +2,11 @@ import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { troubleDeviceUnlock } from "../../standins/device-unlock/controls";
 import { ConfigService } from "../app/config";
 import { platform, usePlatform } from "../platform/platform";
 import { EncryptionService } from "../store/encryption";
+import { OSKeystoreService } from "./key-ring-store";
 import { OnboardingService } from "./onboarding-service";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";
@@ -112,6 +114,21 @@ it("mends the ring at the next sign-in when even the old keys can't be put back"
   expect(await signsInWith(OLD)).toBe(true);
   expect(await keyRing()).toContain(null);
   expect(await unlocks()).toBe(true);
+});
+
+it("mends the ring when the device is checked, too", async () => {
+  refuseWrite(3, "for good");
+  await security.updatePasswordFromCloud(cloud);
+  const { folders } = useTestComputer({
+    folder: platform().application.folders.userData,
+  }).application;
+  await security.performCleanup();
+  expect(await OSKeystoreService.getInstance().hasKeyRing()).toBe(true);
+  expect(await keyRing()).toContain(null);
+  expect(await security.authenticate(OLD)).toBe(true);
+
+  troubleDeviceUnlock(folders.userData, { decrypt: { kind: "dismissed" } });
+  expect(await OSKeystoreService.getInstance().hasKeyRing()).toBe(false);
 });
 
 it("ignores the note of an earlier vault, even one with the same password", async () => {

@@ -114,7 +114,7 @@ export class KeyRingSetupService {
 // --- the mark of an unfinished vault -------------------------------------------------------------
 
 function databasePath(): string {
-  return DatabaseService.getInstance().getDefaultDatabasePath();
+  return DatabaseService.getInstance().getDatabasePath();
 }
 
 function markPath(): string {
@@ -138,7 +138,14 @@ function removeMark(): void {
 
 /** At every start and when a set-up ends: once the password is set up, the vault is in use. */
 export function keepFinishedVault(): void {
-  if (ConfigService.getInstance().isPasswordSetupComplete()) removeMark();
+  try {
+    if (ConfigService.getInstance().isPasswordSetupComplete()) removeMark();
+  } catch (error) {
+    logger.warn(
+      "The mark of an unfinished vault could not be removed, the next start tries",
+      error,
+    );
+  }
 }
 
 /** Deletes what an interrupted creation left, and nothing else. */

@@ -12,6 +12,7 @@ import { platform } from "../platform/platform";
 import { EncryptionService } from "../store/encryption";
 import type { OAuthTokenSet } from "../sync/google/google-auth";
 import { type HardwareKeyResult, HardwareKeyService, USER_CANCELLED } from "./hardware-key";
+import { mendKeyRing } from "./key-ring-rewrite";
 import { SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
 
@@ -186,11 +187,12 @@ export class OSKeystoreService {
 
   /** Asks the user for the password key, and answers whether every key of the ring is there. */
   async hasKeyRing(): Promise<boolean> {
-    const read: (Buffer | null | undefined)[] = [];
+    const { data: pdk } = await this.getPDKForPasswordReset(CHECK_REASON);
+    if (!pdk) return false;
+    const read: (Buffer | null)[] = [];
     try {
-      const { success, data } = await this.getPDKForPasswordReset(CHECK_REASON);
-      read.push(data);
-      if (!success || !data) return false;
+      const mended = await mendKeyRing({ source: "device", forSalt: async () => Buffer.from(pdk) });
+      this.wiping.wipe(mended?.passwordKey);
       read.push(await this.getEncryptedDEK());
       read.push(await this.getEncryptedOAuthKey());
       read.push(await this.getEncryptedBEK());
@@ -199,7 +201,7 @@ export class OSKeystoreService {
       logger.error("Failed to check key ring availability:", error);
       return false;
     } finally {
-      this.wiping.wipeMultiple(...read);
+      this.wiping.wipeMultiple(pdk, ...read);
     }
   }
 

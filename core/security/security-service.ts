@@ -115,6 +115,9 @@ export class SecurityService {
       return { success: true };
     } catch (failure) {
       this.handleAuthenticationError(failure);
+      if (messageOf(failure).includes("Invalid password")) {
+        logger.error("Unexpected error during biometric authentication:", failure);
+      }
       return { success: false, error: messageOf(failure) || "Authentication failed" };
     } finally {
       this.wiping.wipe(passwordKey);
@@ -167,7 +170,7 @@ export class SecurityService {
 
   /** A session that timed out still holds the vault open, and one being signed out does for a while. */
   private async endEarlierSession(): Promise<void> {
-    await this.signOutUnderWay;
+    await this.signOutUnderWay?.catch(() => {});
     const { session } = this;
     if (session.getCurrentSessionToken() && session.checkSessionTimeout()) {
       await this.performCleanup({ releaseLock: false });
@@ -428,6 +431,8 @@ export class SecurityService {
 
   /** So that the next metadata bundle carries the key as the new password wraps it. */
   private refreshSessionEbk(bek: Buffer, ebk: Buffer): void {
+    // Signed out meanwhile: then no key may come back into memory.
+    if (!this.session.getCurrentSessionToken()) return;
     try {
       this.session.setBackupKeys(bek, ebk);
     } catch (error) {

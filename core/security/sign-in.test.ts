@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, describe, expect, it } from "vitest";
+import { afterEach, describe, expect, it, vi } from "vitest";
 import { troubleDeviceUnlock } from "../../standins/device-unlock/controls";
 import { ConfigService } from "../app/config";
 import { configureLogging } from "../app/log";
@@ -16,6 +16,8 @@ import { useTestComputer } from "./test-computer";
 
 const PASSWORD = "Correct-Horse-9";
 const security = SecurityService.getInstance();
+/** A development start prints its log as well. */
+const printed = vi.spyOn(console, "log").mockReturnValue();
 
 afterEach(() => security.performCleanup());
 
@@ -50,6 +52,9 @@ describe.each<OsName>(["darwin", "win32"])("a vault on %s", (osName) => {
 
     const secrets = keys.flatMap((key) => [key.toString("hex"), key.toString("base64")]);
     expect(filesWithAnyOf(folder, [PASSWORD, ...secrets])).toEqual([]);
+    const lines = JSON.stringify(printed.mock.calls);
+    expect(lines).toContain("Authentication successful");
+    expect([PASSWORD, ...secrets].filter((secret) => lines.includes(secret))).toEqual([]);
   });
 
   it("takes a dismissed prompt for no failure, and says what else went wrong", async () => {
