@@ -7,6 +7,7 @@ export const titleBarButton = ({ palette, typography, custom }: Theme) => ({
   gap: 0.75,
   whiteSpace: "nowrap",
   borderRadius: custom.borderRadius.md,
+  fontFamily: typography.fontFamily,
   fontSize: typography.body2.fontSize,
   fontWeight: typography.fontWeightMedium,
   "&:hover": { backgroundColor: palette.surface.hover },

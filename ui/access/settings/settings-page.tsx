@@ -99,6 +99,7 @@ const entry = ({ palette, typography, custom }: Theme) => ({
   mb: 0.5,
   justifyContent: "flex-start",
   borderRadius: custom.borderRadius.md,
+  fontFamily: typography.fontFamily,
   fontSize: typography.body2.fontSize,
   color: palette.text.secondary,
   "&:hover": { backgroundColor: palette.surface.hover },

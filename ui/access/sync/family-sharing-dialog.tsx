@@ -209,7 +209,7 @@ function DriveCard({ drive, quota, actions, isForcing }: DriveCardProps) {
         <DriveMenu drive={drive} actions={actions} isForcing={isForcing} />
       </Box>
       <DriveStorage quota={quota} />
-      <Box sx={{ display: "flex", justifyContent: "space-between", gap: 2 }}>
+      <Box sx={{ display: "flex", flexWrap: "wrap", justifyContent: "space-between", gap: 1 }}>
         <Typography variant="caption">{lastSynced}</Typography>
         <DriveStatusLine drive={drive} />
       </Box>
