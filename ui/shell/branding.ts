@@ -9,10 +9,6 @@ export const BRANDING_ASSETS = {
   GOOGLE_DRIVE_MARK: "./google-drive.svg",
 };
 
-export function getLogoPath(path: string): string {
-  return path;
-}
-
 export interface ProviderMark {
   id: string;
   name: string;

@@ -1,6 +1,6 @@
 /**
- * The screens that the root and the frame show but other folders build. Each is loaded when it is
- * first needed, so that the window opens fast. One that doesn't exist yet has a plain stand-in.
+ * The screens that the root, the frame and the routes show but other folders build. Each is loaded
+ * when it is first needed, so that the window opens fast.
  */
 import { type ComponentType, lazy } from "react";
 
@@ -10,8 +10,6 @@ function screen<Props extends object>(load: () => Promise<ComponentType<Props>>)
 
 /** Stands there until any of the others has loaded. */
 export { LoadingScreen } from "./loading-screen";
-
-const standIn = () => import("./stand-ins");
 
 export const LoginScreenWithLanding = screen(
   async () => (await import("../access/unlock/login-screen")).LoginScreenWithLanding,
@@ -28,7 +26,6 @@ export const SyncStatusIndicator = screen(
 export const ReadOnlyPill = screen(
   async () => (await import("../access/read-only/read-only-pill")).ReadOnlyPill,
 );
-export const UpdatePill = screen(async () => (await standIn()).UpdatePill);
 export const SettingsPage = screen(
   async () => (await import("../access/settings/settings-page")).SettingsPage,
 );

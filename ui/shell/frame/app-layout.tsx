@@ -1,9 +1,8 @@
 /** The frame around every page of a signed-in user: title bar, sidebar, and the page's own area. */
 import Box from "@mui/material/Box";
 import type { Theme } from "@mui/material/styles";
-import { type ReactNode, Suspense, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { useLocation } from "react-router";
-import { UpdatePill } from "../screens";
 import type { Logout } from "../session";
 import { TOUR_APP_SHELL_ID } from "../tour";
 import { ProfileMenu } from "./account-menu";
@@ -41,9 +40,6 @@ export function AppLayout({ children, onLogout }: AppLayoutProps) {
         onToggleSidebar={toggle}
         onLogout={onLogout}
       />
-      <Suspense>
-        <UpdatePill />
-      </Suspense>
       <Box sx={{ flex: 1, minHeight: 0, display: "flex" }}>
         <Sidebar
           {...{ collapsed, viewportWidth, menu, flyout }}

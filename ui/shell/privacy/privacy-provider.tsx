@@ -11,7 +11,7 @@ export interface PrivacyContextValue {
   showData(): void;
 }
 
-export const PrivacyContext = createContext<PrivacyContextValue | null>(null);
+const PrivacyContext = createContext<PrivacyContextValue | null>(null);
 
 export function usePrivacy(): PrivacyContextValue {
   const value = useContext(PrivacyContext);

@@ -1,5 +1,6 @@
 /** Turns the design tokens of a mode into the theme that every control of the window is drawn with. */
 import { createTheme, type Theme } from "@mui/material/styles";
+import { LAYOUT_CONFIG } from "../frame/layout";
 import {
   defaultThemeConfig,
   getThemeColors,
@@ -28,22 +29,32 @@ interface ThemeCustom {
   config: ThemeConfig;
 }
 
+const { breakpoints, zIndex } = LAYOUT_CONFIG;
+
 export function createAppTheme(mode: ThemeMode = "light"): Theme {
   const colors = getThemeColors(mode);
   const config: ThemeConfig = { ...defaultThemeConfig, mode, colors };
   return createTheme({
-    breakpoints: { values: { xs: 0, sm: 1024, md: 1440, lg: 1920, xl: 2560 } },
+    breakpoints: {
+      values: {
+        xs: 0,
+        sm: breakpoints.compact,
+        md: breakpoints.desktop,
+        lg: breakpoints.large,
+        xl: 2560,
+      },
+    },
     palette: palette(config),
     shape: { borderRadius: 6 },
     spacing: 8,
     zIndex: {
       mobileStepper: 1000,
       speedDial: 1050,
-      appBar: 1300,
-      drawer: 1200,
-      modal: 1400,
-      snackbar: 1700,
-      tooltip: 1500,
+      appBar: zIndex.appBar,
+      drawer: zIndex.sidebar,
+      modal: zIndex.modal,
+      snackbar: zIndex.snackbar,
+      tooltip: zIndex.tooltip,
     },
     typography: typography(config),
     focusVisible: { outlineColor: colors.border.focus },
