@@ -5,12 +5,13 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import type { ConsentAnswer } from "../standins/google/google-double";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
 
-const PROGRAM = join(import.meta.dirname, "..", "dist", "core", "main.js");
+/** Tests and measurements both run in the project's folder. */
+export const PROGRAM = resolve("dist", "core", "main.js");
 const START_LIMIT_MS = 30_000;
 
 export interface LaunchOptions {

@@ -3,7 +3,7 @@ import { spawn } from "node:child_process";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { launch, type RunningApp } from "./app";
+import { launch, PROGRAM, type RunningApp } from "./app";
 
 let app: RunningApp;
 
@@ -42,9 +42,14 @@ test("a picked file has its local path", async () => {
   const file = join(app.dataFolder, "statement.pdf");
   writeFileSync(file, "not a statement");
   const session = await app.page.context().newCDPSession(app.page);
-  await app.page.evaluate(`document.body.insertAdjacentHTML("beforeend", '<input type="file" id="pick">')`);
+  await app.page.evaluate(
+    `document.body.insertAdjacentHTML("beforeend", '<input type="file" id="pick">')`,
+  );
   const { root } = await session.send("DOM.getDocument");
-  const { nodeId } = await session.send("DOM.querySelector", { nodeId: root.nodeId, selector: "#pick" });
+  const { nodeId } = await session.send("DOM.querySelector", {
+    nodeId: root.nodeId,
+    selector: "#pick",
+  });
   await session.send("DOM.setFileInputFiles", { nodeId, files: [file] });
   const failure = await app.page.evaluate(
     `zelvanti.api.file.processStatement(document.getElementById("pick").files[0], "").catch((error) => error.message)`,
@@ -58,11 +63,10 @@ test("a picked file has its local path", async () => {
 });
 
 test("a second start on the same folder ends at once and hands its link to the first", async () => {
-  const second = spawn(
-    process.execPath,
-    [join(import.meta.dirname, "../dist/core/main.js"), "zelvanti://oauth-complete"],
-    { env: { ...process.env, ...app.settings }, stdio: "ignore" },
-  );
+  const second = spawn(process.execPath, [PROGRAM, "zelvanti://oauth-complete"], {
+    env: { ...process.env, ...app.settings },
+    stdio: "ignore",
+  });
   const status = await new Promise((resolve) => second.once("exit", resolve));
   expect(status).toBe(0);
   await expect.poll(() => timesLogged("App activated")).toBe(1);
