@@ -5,12 +5,10 @@ import { troubleDeviceUnlock } from "../../standins/device-unlock/controls";
 import { openDeviceUnlock } from "../platform/device-unlock";
 import type { ProgramOutcome } from "../platform/platform";
 import { useTestPlatform } from "../platform/test-platform";
-import {
-  HardwareKeyService,
-  MacHardwareKeyService,
-  WindowsHardwareKeyService,
-} from "./hardware-key";
+import { HardwareKeyService } from "./hardware-key";
+import { MacHardwareKeyService } from "./mac-hardware-key";
 import { useTestComputer } from "./test-computer";
+import { WindowsHardwareKeyService } from "./windows-hardware-key";
 
 const PDK = Buffer.alloc(32, 7);
 
@@ -68,6 +66,19 @@ it.each<[Partial<ProgramOutcome>, string]>([
   useProgram(outcome);
   const mac = new MacHardwareKeyService();
   expect(await mac.getPDKForLogin(null, "sign in")).toEqual({ success: false, error });
+});
+
+it("gives the window its focus back after the Windows Hello prompt, whatever came of it", async () => {
+  const { window } = useTestPlatform();
+  const steps: string[] = [];
+  window.setAlwaysOnTop = async (on) => void steps.push(`on top: ${on}`);
+  window.focus = async () => void steps.push("focus");
+  const prompt = new WindowsHardwareKeyService().withHelloFocus(async () => {
+    steps.push("prompt");
+    throw new Error("dismissed");
+  });
+  await expect(prompt).rejects.toThrow("dismissed");
+  expect(steps).toEqual(["on top: false", "prompt", "focus"]);
 });
 
 describe("the program", () => {

@@ -11,7 +11,8 @@ import { CREDENTIAL_SERVICE } from "../platform/credential-store";
 import { platform } from "../platform/platform";
 import { EncryptionService } from "../store/encryption";
 import type { OAuthTokenSet } from "../sync/google/google-auth";
-import { type HardwareKeyResult, HardwareKeyService, USER_CANCELLED } from "./hardware-key";
+import { HardwareKeyService } from "./hardware-key";
+import { type HardwareKeyResult, USER_CANCELLED } from "./hardware-key-client";
 import { mendKeyRing } from "./key-ring-rewrite";
 import { SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
@@ -139,7 +140,7 @@ export class OSKeystoreService {
     return this.write("encryptedPDKBlobName", sealed);
   }
 
-  private async keepSealedPDK(answer: HardwareKeyResult<string | undefined>): Promise<boolean> {
+  private async keepSealedPDK(answer: HardwareKeyResult<string>): Promise<boolean> {
     if (!answer.success) return false;
     if (!this.isSealedPDKHere()) return true;
     if (!answer.data) return false;

@@ -12,7 +12,8 @@ import { EncryptionService } from "../store/encryption";
 import { isSchemaMigrationError } from "../store/schema/migrations";
 import { AppModeService } from "../sync/app-mode";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { HardwareKeyService, USER_CANCELLED } from "./hardware-key";
+import { HardwareKeyService } from "./hardware-key";
+import { USER_CANCELLED } from "./hardware-key-client";
 import {
   KeyRingRewriteError,
   keyRingSettled,
