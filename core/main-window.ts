@@ -17,7 +17,10 @@ export async function createMainWindow(): Promise<void> {
     maxHeight: 1600,
     icon: findIcon(),
     bridgeScript: join(application.folders.application, "bridge", "bridge.js"),
-    startArguments: [`--zelvanti-env=${application.isPackaged ? "production" : "development"}`],
+    startArguments: [
+      `--zelvanti-env=${application.isPackaged ? "production" : "development"}`,
+      ...(application.abilities.framelessWindow ? ["--zelvanti-frameless"] : []),
+    ],
   });
   BackgroundTaskManager.getInstance().setMainWindow(window);
   window.on("process-gone", (details) => logger.error("Renderer process crashed:", details));

@@ -21,6 +21,8 @@ export interface DesktopBridge {
   readonly platform: string;
   readonly isDevelopment: boolean;
   readonly isPackaged: boolean;
+  /** The window has no frame of its own, so the pages draw its buttons. */
+  readonly isFrameless: boolean;
   readonly api: BridgeApi;
   readonly events: BridgeEvents;
   readonly logger: Calls["logger"];
@@ -85,6 +87,7 @@ export function buildBridge(transport: PageTransport): DesktopBridge {
     platform: transport.platform,
     isDevelopment,
     isPackaged: !isDevelopment,
+    isFrameless: transport.startArguments.includes(FRAMELESS_ARGUMENT),
     api: adaptCalls(calls, pathFinder(transport, logger)),
     events: buildEvents(transport),
     logger,
@@ -93,6 +96,7 @@ export function buildBridge(transport: PageTransport): DesktopBridge {
 }
 
 const ENVIRONMENT_ARGUMENT = "--zelvanti-env=";
+const FRAMELESS_ARGUMENT = "--zelvanti-frameless";
 
 /** Turns a group of the table into the same group of functions that ask the core. */
 function buildCalls(group: object, path: string, transport: PageTransport): object {

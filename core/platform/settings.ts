@@ -15,6 +15,7 @@ const SETTINGS = {
   ZELVANTI_HARDWARE_ID: "what tells this computer from others, in place of the system's",
   ZELVANTI_OPENED_LINKS: "a file that takes down links in place of opening them",
   ZELVANTI_SAVE_TO: "the save dialog's answer, in place of asking",
+  ZELVANTI_FRAMELESS: '"1" shows the window buttons that the pages draw for a frameless window',
   ZELVANTI_PAGE_SERVER: "where a development start finds its pages, in place of the built ones",
   ZELVANTI_PACKAGED: '"1" makes a development start behave like an installed build',
   ZELVANTI_SERVICE_URL: "base address of the scheme, price and support service",

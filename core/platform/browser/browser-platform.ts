@@ -40,7 +40,12 @@ export function createBrowserPlatform(
   );
 
   const application: Application = {
-    abilities: { framelessWindow: false, alwaysOnTop: false, developerTools: false },
+    // An installed browser draws its own frame; journeys look at the pages' buttons all the same.
+    abilities: {
+      framelessWindow: setting("ZELVANTI_FRAMELESS") === "1",
+      alwaysOnTop: false,
+      developerTools: false,
+    },
     osName: osName(),
     architecture: process.arch,
     isPackaged,

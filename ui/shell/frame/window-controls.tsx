@@ -22,7 +22,7 @@ export function WindowControls(props: WindowControlsProps) {
   return props.platform === "darwin" ? <TrafficLights {...props} /> : <FlatButtons {...props} />;
 }
 
-/** The state of the window and what its buttons do; read again after every resize. */
+/** The state of the window and what its buttons do, read again after every resize; null when it has a frame. */
 export function useWindowControls(resizeDelay = 0): WindowControlsProps | null {
   const bridge = desktopBridge();
   const [state, setState] = useState({ isMaximized: false, isFullScreen: false });
@@ -53,7 +53,7 @@ export function useWindowControls(resizeDelay = 0): WindowControlsProps | null {
     };
   }, [read, resizeDelay]);
 
-  if (!bridge) return null;
+  if (!bridge?.isFrameless) return null;
   return {
     ...state,
     platform: bridge.platform ?? "unknown",
