@@ -13,13 +13,13 @@ const INSTALLED: Record<OsName, string> = {
   win32: "zelvanti-unlock.exe",
 };
 
-/** The local double that a development start uses, seen from the project's folder. */
+/** The local double that a development start uses, in the project's folder. */
 const DEVELOPMENT = "standins/device-unlock/program.mjs";
 
 export interface DeviceUnlockOptions {
   isPackaged: boolean;
   osName: OsName;
-  /** The folder beside the application. */
+  /** The folder beside the application: what the installer put there, or the project itself. */
   resources: string;
   dataFolder: string;
 }
@@ -30,7 +30,7 @@ export function openDeviceUnlock(options: DeviceUnlockOptions): DeviceUnlock {
     programPath: () =>
       isPackaged
         ? join(resources, INSTALLED[osName])
-        : resolve(setting("ZELVANTI_DEVICE_UNLOCK") ?? DEVELOPMENT),
+        : resolve(setting("ZELVANTI_DEVICE_UNLOCK") ?? join(resources, DEVELOPMENT)),
     run: (program, line, limitMs) =>
       runProgram(program, line, limitMs, {
         ...process.env,

@@ -8,6 +8,7 @@ import { ManualClock } from "../platform/clock";
 import { type OsName, platform, usePlatform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
+import { SchemaMigrationError } from "../store/schema/migrations";
 import { OSKeystoreService } from "./key-ring-store";
 import { onboardingRequests } from "./onboarding-requests";
 import { securityRequests } from "./security-requests";
@@ -120,6 +121,13 @@ describe("a session", () => {
     expect(answers.sort()).toEqual([false, true]);
     expect(DatabaseService.getInstance().isOpen()).toBe(true);
     expect(security.isAuthenticated()).toBe(true);
+  });
+
+  it("that fails over the vault's schema is told apart from a wrong password", async () => {
+    await makeVault();
+    const failure = new SchemaMigrationError(4, 5, new Error("disk full"));
+    vi.spyOn(DatabaseService.getInstance(), "openDatabase").mockRejectedValueOnce(failure);
+    await expect(securityRequests.verifyPassword(PASSWORD)).rejects.toBe(failure);
   });
 
   it("leaves no vault open when the system can't seal its keys", async () => {

@@ -24,7 +24,12 @@ export function useTestComputer(options: TestPlatformOptions = {}): TestPlatform
       store: new CredentialFile(join(dataFolder, "credentials.json")),
       ...processSealing,
     },
-    deviceUnlock: openDeviceUnlock({ osName, isPackaged, resources: dataFolder, dataFolder }),
+    deviceUnlock: openDeviceUnlock({
+      osName,
+      isPackaged,
+      resources: process.cwd(),
+      dataFolder,
+    }),
   };
   usePlatform(computer);
   PathManager.getInstance().ensureDirectories();
