@@ -1,0 +1,157 @@
+/** Somebody who never heard of Zelvanti starts it, makes a vault, connects Google, and is in. */
+import { type Browser, chromium, type Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { findBrowser } from "../core/platform/browser/find-browser.mjs";
+import { launch, type RunningApp } from "./app";
+
+const PASSWORD = "  a long enough password ";
+const ASHA = "asha@example.com";
+const ROHAN = "rohan@example.com";
+
+let app: RunningApp;
+/** The system's browser, in which Google asks for consent. */
+let systemBrowser: Browser;
+
+beforeAll(async () => {
+  systemBrowser = await chromium.launch({
+    executablePath: findBrowser() ?? undefined,
+    args: ["--no-sandbox"],
+  });
+});
+afterAll(() => systemBrowser?.close());
+afterEach(() => app?.close());
+
+const button = (name: string | RegExp) => app.page.getByRole("button", { name });
+const heading = (name: string) => app.page.getByRole("heading", { name });
+
+async function powerCut(): Promise<void> {
+  await app.kill();
+  await app.restart();
+}
+
+async function choosePassword(password: string): Promise<void> {
+  await app.page.getByLabel(/^Master Password/).fill(password);
+  await app.page.getByLabel(/^Confirm Master Password/).fill(password);
+  await app.page.keyboard.press("Enter");
+}
+
+async function unlock(): Promise<void> {
+  await app.page.getByLabel("Master Password").fill(PASSWORD);
+  await app.page.keyboard.press("Enter");
+}
+
+/** The page to which the last press of the sign-in button led. */
+async function openConsentPage(): Promise<Page> {
+  const before = app.openedLinks().length;
+  await button("Sign in with Google").click();
+  await expect.poll(() => app.openedLinks().length).toBe(before + 1);
+  const page = await systemBrowser.newPage();
+  await page.goto(app.openedLinks().at(-1)!);
+  return page;
+}
+
+/** The quick way to the account step. */
+async function startWithVault(world?: RunningApp["world"]): Promise<void> {
+  app = await launch({ world });
+  await app.call("onboarding.setPath", "new");
+  await app.call("onboarding.setupPassword", PASSWORD);
+  await app.page.reload();
+  await heading("Set up your Zelvanti account").waitFor();
+}
+
+test("from an empty folder into Zelvanti, with a power cut at every step", async () => {
+  app = await launch();
+  await heading("Welcome to Zelvanti.").waitFor();
+  await powerCut();
+  await button("Get Started").click();
+  await button(/^I'm new to Zelvanti/).click();
+  await heading("Create your Master Password").waitFor();
+
+  await powerCut();
+  await heading("Create your Master Password").waitFor();
+  await choosePassword(PASSWORD);
+  await heading("Set up your Zelvanti account").waitFor();
+
+  await powerCut();
+  await heading("Welcome Back").waitFor();
+  await unlock();
+  const google = await openConsentPage();
+  await google.getByText("Asha").first().click();
+  await google.getByRole("button", { name: "Continue" }).click();
+  await heading("Your Zelvanti is ready").waitFor();
+
+  await powerCut();
+  await unlock();
+  await button("Go to Zelvanti").click();
+  await heading("Net Worth").waitFor();
+  await app.page.getByRole("button", { name: /^Synced to Drive/ }).waitFor();
+
+  await app.restart();
+  await unlock();
+  await heading("Net Worth").waitFor();
+  expect(app.world.google.files(ASHA).length).toBeGreaterThan(0);
+});
+
+test("the first choice can be taken back, and the keyboard alone gets there", async () => {
+  app = await launch();
+  const { keyboard } = app.page;
+  await heading("Welcome to Zelvanti.").waitFor();
+  await keyboard.press("Tab");
+  await keyboard.press("Enter");
+  await heading("Do you already have Zelvanti?").waitFor();
+  await keyboard.press("Tab");
+  await keyboard.press("Tab");
+  await app.page.getByText("Find your Zelvanti").waitFor();
+  await keyboard.press("Enter");
+  await heading("Use your existing Zelvanti").waitFor();
+  await button("Back").click();
+  await button(/^I'm new to Zelvanti/).click();
+  await choosePassword("short");
+  await app.page.getByText("Password must be at least 8 characters.").waitFor();
+  expect(await app.call("onboarding.getStep")).toBe("password");
+  await button("Back").click();
+  await heading("Do you already have Zelvanti?").waitFor();
+  expect(await app.call("onboarding.getPath")).toBeNull();
+});
+
+test("a sign-in that was called off or not fully allowed leaves everything open", async () => {
+  await startWithVault();
+  const abandoned = await openConsentPage();
+  await button("Cancel").click();
+  await app.page.getByText("Sign-in canceled.").waitFor();
+  await abandoned
+    .getByRole("button", { name: "Continue" })
+    .click()
+    .catch(() => {});
+  expect(await app.call("onboarding.getStep")).toBe("email");
+
+  const withoutDrive = await openConsentPage();
+  await withoutDrive.getByLabel("backup data in your Google Drive").uncheck();
+  await withoutDrive.getByRole("button", { name: "Continue" }).click();
+  await app.page.getByText(/drive permission not granted/).waitFor();
+  expect(await app.call("onboarding.getStep")).toBe("email");
+  await button("Sign in with Google").waitFor();
+});
+
+test("an account that holds a vault keeps it, and another one can be used", async () => {
+  await startWithVault();
+  const { world } = app;
+  const first = app;
+  await button("Sign in with Google").click();
+  await app.consent({ email: ASHA });
+  await button("Go to Zelvanti").click();
+  await app.page.getByRole("button", { name: /^Synced to Drive/ }).waitFor();
+  await app.quit();
+  const files = world.google.files(ASHA);
+
+  await startWithVault(world);
+  await button("Sign in with Google").click();
+  await app.consent({ email: ASHA });
+  await app.page.getByText(/You already have a Zelvanti in your Google Drive/).waitFor();
+  expect(world.google.files(ASHA)).toEqual(files);
+  await button("Use another Google account").click();
+  await app.consent({ email: ROHAN });
+  await heading("Your Zelvanti is ready").waitFor();
+  expect(world.google.files(ASHA)).toEqual(files);
+  await first.close();
+});
