@@ -4,18 +4,13 @@ import { BaseRepository } from "../core/store/base-repository";
 import type { Connection } from "../core/store/connection";
 import type { DatabaseService } from "../core/store/database";
 import { openTestVault } from "../core/store/test-vault";
+import { type Measurement, median } from "./measurement";
 
 const TRANSACTIONS = 100_000;
 const ROUNDS = 9;
 
 const ALL = "SELECT * FROM mutual_fund_transactions";
 const ONE = "SELECT * FROM mutual_fund_transactions WHERE id = ?";
-
-export interface Measurement {
-  name: string;
-  ratio: number;
-  aim: number;
-}
 
 export async function measureStore(): Promise<Measurement[]> {
   const { database } = await openTestVault();
@@ -80,10 +75,6 @@ async function compare(ours: () => Promise<void>, floor: () => Promise<void>): P
     times.ours.push(await time(ours));
   }
   return median(times.ours) / median(times.floor);
-}
-
-function median(values: number[]): number {
-  return values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
 }
 
 async function time(work: () => Promise<void>): Promise<number> {

@@ -87,6 +87,8 @@ describe("after a kill at any moment", () => {
     copyFileSync(live, `${live}.old`);
     for (let round = 0; round < ROUNDS; round++) {
       await runAndKill("migrations");
+      await vault.database.openDatabase(vault.key, live, { deferSchema: true });
+      expect([0, 5]).toContain(vault.database.getDbSchemaVersion());
       expect(await phonesIn(live)).toEqual(["kept"]);
       expect(vault.database.getDbSchemaVersion()).toBe(5);
       vault.database.close();
