@@ -143,12 +143,12 @@ export interface SchemeGroup extends FolioGroup {
   planType: string | null;
   planOption: string | null;
   planSubOption: string | null;
-  nav: number;
-  navDate: string;
+  nav: number | null;
+  navDate: string | null;
   navUpdatedAt: string;
   folioCount: number;
   realized: RealizedGains & { avgNav: number; redeemedNav: number };
-  unrealized: UnrealizedGains & { avgNav: number; currentNav: number };
+  unrealized: UnrealizedGains & { avgNav: number; currentNav: number | null };
 }
 
 export interface AccountGroup extends FolioGroup<GroupFolio> {
@@ -238,7 +238,7 @@ export interface FundTransaction {
   nav: number | null;
   description: string | null;
   balance: number | null;
-  statement_id: number;
+  statement_id: number | null;
   created_at: string;
   updated_at: string;
   folio_number: string;

@@ -87,7 +87,7 @@ export interface FieldChange {
   newValue: unknown;
 }
 
-/** What a save did: by status, with the changes or the reason where there are any. */
+/** What a save did, and for an updated row which fields changed. */
 export interface SaveOutcome {
   status: SaveStatus;
   changes?: FieldChange[];
@@ -96,7 +96,8 @@ export interface SaveOutcome {
 /** The answer of every save that an import makes: the row, and what was done to it. */
 export interface ImportSaveResult {
   id: number;
-  result: SaveOutcome;
+  /** `details` tells the user why a scheme, folio or transaction was left as it is. */
+  result: SaveOutcome & { details?: string };
 }
 
 interface SchemeEntry {
