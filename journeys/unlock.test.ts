@@ -1,0 +1,72 @@
+/** Opening the vault again: with the master password as it was typed, or with the device itself. */
+import { resolve } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { troubleDeviceUnlock } from "../standins/device-unlock/controls";
+import { launch, type RunningApp } from "./app";
+
+/** Set-up takes it, so opening has to take it as well. */
+const EIGHT_BLANKS = "        ";
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await launch({
+    settings: { ZELVANTI_DEVICE_UNLOCK: resolve("standins/device-unlock/program.mjs") },
+  });
+  await app.call("onboarding.setPath", "new");
+  await app.call("onboarding.setupPassword", EIGHT_BLANKS);
+  const signedIn = app.call("onboarding.emailSignIn", "gmail");
+  await app.consent({ email: "asha@example.com" });
+  await signedIn;
+  await app.call("onboarding.markOnboardingComplete");
+  await app.restart();
+});
+afterAll(() => app?.close());
+
+const button = (name: string | RegExp) => app.page.getByRole("button", { name });
+const password = () => app.page.getByLabel("Master Password");
+const netWorth = () => app.page.getByRole("heading", { name: "Net Worth" });
+
+async function signOut(): Promise<void> {
+  await button(/^Account menu/).click();
+  await app.page.getByRole("menuitem", { name: "Logout" }).click();
+  await button("Unlock Zelvanti").waitFor();
+}
+
+test("a wrong password is refused, the right one opens the first page", async () => {
+  await expect.poll(() => button("Unlock Zelvanti").isDisabled()).toBe(true);
+  await password().fill("       ");
+  await button("Unlock Zelvanti").click();
+  await app.page.getByText("Incorrect master password").waitFor();
+  expect(await app.call("security.checkAuth")).toBe(false);
+  await password().fill(EIGHT_BLANKS);
+  await app.page.keyboard.press("Enter");
+  await netWorth().waitFor();
+});
+
+test("whatever page was open, signing in leads to the first one, and back doesn't lead out", async () => {
+  await app.page.getByRole("button", { name: "Family", exact: true }).click();
+  await app.page.getByRole("heading", { name: "Family" }).waitFor();
+  await signOut();
+  await password().fill(EIGHT_BLANKS);
+  await app.page.keyboard.press("Enter");
+  await netWorth().waitFor();
+  await app.page.goBack();
+  expect(await password().count()).toBe(0);
+});
+
+test("the device opens the vault too; a dismissed prompt is no error", async () => {
+  await signOut();
+  troubleDeviceUnlock(app.dataFolder, { decrypt: { kind: "dismissed" } });
+  await button("Sign in with your device").click();
+  await button("Authenticating...").waitFor({ state: "detached" });
+  expect(await app.page.getByRole("alert").count()).toBe(0);
+
+  troubleDeviceUnlock(app.dataFolder, { decrypt: { kind: "exit code 1" } });
+  await button("Sign in with your device").click();
+  await app.page.getByRole("alert").filter({ hasText: "Authentication failed" }).waitFor();
+
+  troubleDeviceUnlock(app.dataFolder, {});
+  await button("Sign in with your device").click();
+  await netWorth().waitFor();
+});
