@@ -7,7 +7,7 @@ import { openTestVault } from "../core/store/test-vault";
 import { type Measurement, median } from "./measurement";
 
 const TRANSACTIONS = 100_000;
-const ROUNDS = 9;
+const ROUNDS = 12;
 
 const ALL = "SELECT * FROM mutual_fund_transactions";
 const ONE = "SELECT * FROM mutual_fund_transactions WHERE id = ?";
@@ -67,14 +67,17 @@ async function measureSingleRows(db: Connection): Promise<Measurement> {
   return { name: "100,000 rows one by one, against the bare statement", ratio, aim: 1.3 };
 }
 
-/** Medians of several rounds each, taken in turns so that a busy machine slows both alike. */
+/** Medians of several rounds, each side going first in turn: the second clears up after the first. */
 async function compare(ours: () => Promise<void>, floor: () => Promise<void>): Promise<number> {
-  const times = { ours: [] as number[], floor: [] as number[] };
+  const sides = [
+    { work: ours, times: [] as number[] },
+    { work: floor, times: [] as number[] },
+  ] as const;
   for (let round = 0; round < ROUNDS; round++) {
-    times.floor.push(await time(floor));
-    times.ours.push(await time(ours));
+    const order = round % 2 ? sides : sides.toReversed();
+    for (const { work, times } of order) times.push(await time(work));
   }
-  return median(times.ours) / median(times.floor);
+  return median(sides[0].times) / median(sides[1].times);
 }
 
 async function time(work: () => Promise<void>): Promise<number> {
