@@ -84,7 +84,8 @@ export class RunningApp {
     const port = await this.waitFor(() =>
       existsSync(portFile) ? Number(readFileSync(portFile, "utf8").split("\n")[0]) : 0,
     );
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    // "Local" makes picked files real ones with a path, in place of copies.
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
     this.page = await this.waitFor(() => this.browser.contexts()[0]?.pages()[0]);
     await this.page.waitForFunction("globalThis.zelvanti !== undefined", null, {
       timeout: START_LIMIT_MS,

@@ -41,16 +41,10 @@ test("a path outside the page folder is refused", async () => {
 test("a picked file has its local path", async () => {
   const file = join(app.dataFolder, "statement.pdf");
   writeFileSync(file, "not a statement");
-  const session = await app.page.context().newCDPSession(app.page);
   await app.page.evaluate(
     `document.body.insertAdjacentHTML("beforeend", '<input type="file" id="pick">')`,
   );
-  const { root } = await session.send("DOM.getDocument");
-  const { nodeId } = await session.send("DOM.querySelector", {
-    nodeId: root.nodeId,
-    selector: "#pick",
-  });
-  await session.send("DOM.setFileInputFiles", { nodeId, files: [file] });
+  await app.page.locator("#pick").setInputFiles(file);
   const failure = await app.page.evaluate(
     `zelvanti.api.file.processStatement(document.getElementById("pick").files[0], "").catch((error) => error.message)`,
   );
