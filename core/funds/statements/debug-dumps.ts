@@ -1,0 +1,48 @@
+/**
+ * Writes what an import read to temporary files, so that a developer can see why a statement was
+ * refused. Only development builds do so, and only this user can read the files.
+ */
+import { writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { logger } from "../../app/log";
+import { platform } from "../../platform/platform";
+
+export function debugDumpsEnabled(): boolean {
+  return !platform().application.isPackaged;
+}
+
+/** Answers the file's path, and logs it after `announcement` if there is one. */
+export function writeDebugJsonToTemp(value: unknown, prefix: string, announcement?: string) {
+  return dump(() => JSON.stringify(value, null, 2), prefix, "json", announcement);
+}
+
+export function writeDebugLinesToTemp(lines: string[], prefix: string, announcement?: string) {
+  return dump(() => lines.join("\n"), prefix, "txt", announcement);
+}
+
+function dump(content: () => string, prefix: string, ending: string, announcement?: string) {
+  if (!debugDumpsEnabled()) return null;
+  try {
+    const path = writeNewFile(content(), join(tmpdir(), prefix), ending);
+    if (announcement) logger.debug(announcement, path);
+    return path;
+  } catch (error) {
+    // A full disk must not stop the import that is being looked at.
+    logger.debug("Debug dump failed:", error);
+    return null;
+  }
+}
+
+/** Two dumps of the same millisecond get different names; a file that is there stays untouched. */
+function writeNewFile(text: string, start: string, ending: string): string {
+  for (let time = platform().clock.now(); ; time++) {
+    const path = `${start}${time}.${ending}`;
+    try {
+      writeFileSync(path, text, { flag: "wx", mode: 0o600 });
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+}

@@ -1,0 +1,48 @@
+/** Reads the numbers and dates of a statement. Dates are calendar texts and never become a time. */
+
+/** "1,234.50" is 1234.5, "(10.000)" is -10, no text is 0. A text that is no number fails. */
+export function parseNumber(text: string | undefined): number {
+  const plain = (text ?? "").replaceAll(",", "").trim();
+  const inParentheses = /^\((.*)\)$/.exec(plain)?.[1];
+  const value = inParentheses === undefined ? Number(plain) : 0 - Number(inParentheses);
+  if (!Number.isFinite(value)) throw new Error(`Not a number: ${text}`);
+  return value;
+}
+
+const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
+
+/** Tried in this order: where two fit, the day comes before the month. */
+const DATE_FORMATS = [
+  /^(?<day>\d{2})-(?<month>[a-z]{3})-(?<year>\d{4})$/i,
+  /^(?<year>\d{4})-(?<month>\d{2})-(?<day>\d{2})$/,
+  /^(?<day>\d{2})\/(?<month>\d{2})\/(?<year>\d{4})$/,
+  /^(?<month>\d{2})\/(?<day>\d{2})\/(?<year>\d{4})$/,
+];
+
+/** Answers "yyyy-MM-dd". */
+export function parseStatementDate(text: string): string {
+  for (const format of DATE_FORMATS) {
+    const { year = "", month = "", day = "" } = format.exec(text)?.groups ?? {};
+    const monthNumber = Number(month) || MONTHS.indexOf(month.toLowerCase()) + 1;
+    const date = `${year}-${String(monthNumber).padStart(2, "0")}-${day}`;
+    if (isCalendarDate(date)) return date;
+  }
+  throw new Error("Error in parsing date, Please try again with a valid file");
+}
+
+/** The 31st of February comes back as a day in March. */
+function isCalendarDate(date: string): boolean {
+  const day = new Date(`${date}T00:00:00Z`);
+  return !Number.isNaN(day.getTime()) && day.toISOString().startsWith(date);
+}
+
+/** Halves go up, also below zero: -2.5 becomes -2. */
+export function roundToDecimal(value: number, places: number): number {
+  const factor = 10 ** places;
+  return Math.round(value * factor) / factor;
+}
+
+/** 12500 without its first digit is 2500; nothing left is 0, never "-0". */
+export function removeDigitsFromNumber(value: number, count: number): number {
+  return Math.sign(value) * Number(String(Math.abs(value)).slice(count)) + 0;
+}

@@ -1,0 +1,142 @@
+/** Reads one line of a folio's transactions, and tells from its words what kind it is. */
+import { DecimalMath } from "../../../common/money";
+import type { TransactionType } from "../../../common/records/funds";
+import type { ParsedTransaction } from "../../../common/records/statements";
+import { logger } from "../../app/log";
+import { parseNumber, parseStatementDate, removeDigitsFromNumber, roundToDecimal } from "./figures";
+
+const DATE = String.raw`(?<date>\d{2}-[A-Za-z]{3}-\d{4})`;
+
+/** Digits in front of the point are limited so that a long line of digits is read only once. */
+function figure(name: string, decimals: string): string {
+  const digits = String.raw`\d[\d,]{0,30}\.\d${decimals}`;
+  return String.raw`(?<${name}>\(${digits}\)|-?${digits})`;
+}
+
+/** Tried in this order. Columns may stand so close that only their number of decimals separates them. */
+export const transactionLinePatterns = {
+  regular: new RegExp(
+    String.raw`^${DATE}(?<description>\D.*?)${figure("amount", "{2}")}\s*${figure("units", "{3}")}\s*${figure("nav", "{2,4}")}\s*${figure("balance", "{3}")}$`,
+  ),
+  tax: new RegExp(String.raw`^${DATE}(?<description>\D.*?\*{3})\s*${figure("amount", "*")}$`),
+  allotment: new RegExp(
+    String.raw`^${DATE}(?<description>\D.*?)${figure("units", "{3}")}\s*${figure("balance", "{3}")}$`,
+  ),
+};
+
+/** Nothing when the line is no transaction. `unitsBefore` is the folio's balance up to there. */
+export function readTransactionLine(line: string, unitsBefore = 0): ParsedTransaction | null {
+  const { regular, tax, allotment } = transactionLinePatterns;
+  const paid = regular.exec(line) ?? tax.exec(line);
+  if (paid) return processTransactionLine(paid, unitsBefore);
+  const allotted = allotment.exec(line);
+  return allotted && processAllotmentTransactionLine(allotted);
+}
+
+export function processTransactionLine(match: RegExpExecArray, unitsBefore = 0): ParsedTransaction {
+  const groups = match.groups!;
+  const description = groups.description!.trim();
+  const units = parseNumber(groups.units);
+  const { nav, balance } = readNavAndBalance(match, unitsBefore + units);
+  const amount = repairAmount(parseNumber(groups.amount), units, nav);
+  return {
+    date: parseStatementDate(groups.date!),
+    description,
+    type: determineTransactionType(description, units, amount, nav),
+    amount,
+    units,
+    nav,
+    balance,
+  };
+}
+
+/**
+ * A price has two to four decimals. When the balance follows without a blank, only the balance that
+ * is due can tell where it begins.
+ */
+function readNavAndBalance({ 0: line, groups = {} }: RegExpExecArray, balanceDue: number) {
+  const { nav = "", balance = "" } = groups;
+  const joined = nav + balance;
+  const asRead = { nav: parseNumber(nav), balance: parseNumber(balance) };
+  if (!nav || !line.endsWith(joined)) return asRead;
+  const splits = [4, 3, 2]
+    .map((decimals) => joined.indexOf(".") + 1 + decimals)
+    .map((end) => ({ nav: joined.slice(0, end), balance: joined.slice(end) }))
+    .filter((split) => /^\d[\d,]*\.\d{3}$/.test(split.balance))
+    .map((split) => ({ nav: parseNumber(split.nav), balance: parseNumber(split.balance) }));
+  return splits.find((split) => Math.abs(split.balance - balanceDue) < 0.0005) ?? asRead;
+}
+
+export function processAllotmentTransactionLine(match: RegExpExecArray): ParsedTransaction {
+  const groups = match.groups!;
+  return {
+    date: parseStatementDate(groups.date!),
+    description: groups.description!.trim(),
+    type: "ADDITIONAL_ALLOTMENT",
+    amount: 0,
+    units: parseNumber(groups.units),
+    nav: 0,
+    balance: parseNumber(groups.balance),
+  };
+}
+
+/**
+ * Digits that end a description can run into the amount. When the amount is far from what the units
+ * cost, it loses leading digits until it fits; one that never fits stays as it was read.
+ */
+function repairAmount(amount: number, units: number, nav: number): number {
+  if (amount === 0 || units === 0 || nav <= 0) return amount;
+  const expected = roundToDecimal(Math.abs(DecimalMath.multiply(units, nav)), 2);
+  const fits = (value: number) => Math.abs(Math.abs(value) - expected) <= 0.05 * expected;
+  const candidates = [0, 1, 2, 3, 4, 5].map((count) => removeDigitsFromNumber(amount, count));
+  return candidates.find(fits) ?? amount;
+}
+
+const has =
+  (...words: string[]) =>
+  (text: string) =>
+    words.some((word) => text.includes(word));
+const both = (word: string, also: (text: string) => boolean) => (text: string) =>
+  text.includes(word) && also(text);
+const wordsInOrder = (first: RegExp, second: RegExp) => (text: string) => {
+  const start = text.search(first);
+  return start >= 0 && second.test(text.slice(start));
+};
+
+/**
+ * The first rule that fits decides. Words count anywhere, even inside longer ones: "repurchase" has
+ * to come before "purchase", and a "reinvestment" is an "investment".
+ */
+const TYPE_RULES: [fits: (text: string) => boolean, type: TransactionType][] = [
+  [has("repurchase"), "REDEMPTION"],
+  [has("purchase", "buy", "new fund offer", "investment", "sip"), "PURCHASE"],
+  [has("redemption", "sell"), "REDEMPTION"],
+  [both("div", has("reinvest")), "DIVIDEND_REINVESTMENT"],
+  [has("div"), "DIVIDEND_PAYOUT"],
+  [both("switch", has(" out", "-out")), "SWITCH_OUT"],
+  [both("switch", has(" in", "-in")), "SWITCH_IN"],
+  [both("transfer", has(" out", "-out")), "TRANSFER_OUT"],
+  [both("transfer", has(" in", "-in")), "TRANSFER_IN"],
+  [both("transfer", wordsInOrder(/\bfrom\b/, /\bfolio\b/)), "TRANSFER_IN"],
+  [both("transfer", wordsInOrder(/\bto\b/, /\bfolio\b/)), "TRANSFER_OUT"],
+  [(text) => /\bs\s*t\s*p\s*out\b/.test(text), "SWITCH_OUT"],
+  [(text) => /\bs\s*t\s*p\s*in\b/.test(text), "SWITCH_IN"],
+  [(text) => /lateral\s*shift\s*out\b/.test(text), "SWITCH_OUT"],
+  [(text) => /lateral\s*shift\s*in\b/.test(text), "SWITCH_IN"],
+  [has("stamp duty", "stamp-duty", "stampduty"), "STAMP_DUTY"],
+  [has("stt"), "STT"],
+];
+
+export function determineTransactionType(
+  description: string,
+  units: number,
+  amount: number,
+  nav: number,
+): TransactionType {
+  const text = description.toLowerCase().trim();
+  const rule = TYPE_RULES.find(([fits]) => fits(text));
+  if (rule) return rule[1];
+  if (units !== 0 && nav > 0 && amount !== 0) return units > 0 ? "PURCHASE" : "REDEMPTION";
+  logger.debug("Error in parsing transaction description -", description);
+  return "OTHER";
+}
