@@ -263,17 +263,22 @@ export class OSKeystoreService {
    */
   async getOAuthEncryptionKey(): Promise<Buffer | null> {
     try {
-      return SessionManager.getInstance().getOAuthKey() ?? (await this.unwrapOAuthKey());
+      return this.getHeldOAuthKey() ?? (await this.unwrapOAuthKey());
     } catch (error) {
       logger.error("Failed to get OAuth encryption key:", error);
       return null;
     }
   }
 
+  private getHeldOAuthKey(): Buffer | null {
+    return SessionManager.getInstance().getOAuthKey();
+  }
+
+  /** Asks nobody: renewed tokens also arrive while or after the user signs out, and may go then. */
   async storeEncryptedOAuthData(email: string, tokens: OAuthTokenSet): Promise<boolean> {
     const address = normalizeEmail(email);
     try {
-      return await this.withTokenKey(address, false, async (tokenKey) => {
+      return await this.withTokenKey(this.getHeldOAuthKey(), address, false, async (tokenKey) => {
         const sealed = this.encryption.encryptOAuthTokens(tokens, tokenKey).toString("base64");
         const stored = await TokenStorage.getInstance().storeToken(
           this.accountName(address),
@@ -292,7 +297,8 @@ export class OSKeystoreService {
   async getEncryptedOAuthData(email: string): Promise<OAuthTokenSet | null> {
     const address = normalizeEmail(email);
     try {
-      return await this.withTokenKey(address, null, async (tokenKey) => {
+      const oauthKey = await this.getOAuthEncryptionKey();
+      return await this.withTokenKey(oauthKey, address, null, async (tokenKey) => {
         const sealed = await TokenStorage.getInstance().getToken(this.accountName(address));
         if (!sealed) return null;
         return this.encryption.decryptOAuthTokens<OAuthTokenSet>(
@@ -319,12 +325,13 @@ export class OSKeystoreService {
     }
   }
 
+  /** Wipes both keys in the end. */
   private async withTokenKey<Answer>(
+    oauthKey: Buffer | null,
     address: string,
     withoutKey: Answer,
     use: (tokenKey: Buffer) => Promise<Answer>,
   ): Promise<Answer> {
-    const oauthKey = await this.getOAuthEncryptionKey();
     if (!oauthKey) {
       logger.error("❌ OAuth encryption key not found in OS keystore");
       return withoutKey;

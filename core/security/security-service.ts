@@ -30,6 +30,8 @@ import { type SessionBackupKeys, SessionManager } from "./session";
 const LAST_BACKUP_LIMIT_MS = 30_000;
 const LOCK_RELEASE_LIMIT_MS = 10_000;
 
+const SIGNED_OUT_MEANWHILE = "Signed out meanwhile. Please sign in again.";
+
 type WrappedKeys = Pick<WrappedKeySet, "dek" | "oek" | "bek">;
 
 export interface CloudPassword {
@@ -57,6 +59,8 @@ export class SecurityService {
   private readonly session = SessionManager.getInstance();
   private readonly wiping = SecureWipeService.getInstance();
   private signOutUnderWay: Promise<void> | null = null;
+  /** How often a session was ended: a sign-in that began before the last time must not open the vault. */
+  private sessionsEnded = 0;
 
   static getInstance(): SecurityService {
     SecurityService.instance ??= new SecurityService();
@@ -68,9 +72,9 @@ export class SecurityService {
   /** Of a failure the caller learns no more than that it didn't work. */
   async authenticate(password: string): Promise<boolean> {
     try {
-      await this.endEarlierSession();
+      const sessionsEnded = await this.endEarlierSession();
       const { passwordKey, keys } = await this.openKeyRing(password);
-      await this.completeLoginWithPDK(passwordKey, keys);
+      await this.completeLoginWithPDK(passwordKey, keys, sessionsEnded);
       auditLog("LOGIN", { success: true, method: "password" });
       return true;
     } catch (error) {
@@ -92,7 +96,7 @@ export class SecurityService {
       auditLog("LOGIN", { success: false, method, reason: "not_available" });
       return { success: false, error: "Biometric authentication not available" };
     }
-    await this.endEarlierSession();
+    const sessionsEnded = await this.endEarlierSession();
     const { data: passwordKey, error } = await this.keystore.getPDKForLogin(reason);
     if (!passwordKey && error === USER_CANCELLED) {
       logger.debug("Biometric authentication cancelled by user");
@@ -110,7 +114,7 @@ export class SecurityService {
         forSalt: async () => Buffer.from(passwordKey),
       });
       this.wiping.wipe(mended?.passwordKey);
-      await this.completeLoginWithPDK(passwordKey, mended?.keys);
+      await this.completeLoginWithPDK(passwordKey, mended?.keys, sessionsEnded);
       const biometricType = (await this.getBiometricType()) ?? "unknown";
       auditLog("LOGIN", { success: true, method, biometricType });
       return { success: true };
@@ -126,7 +130,11 @@ export class SecurityService {
   }
 
   /** The second half of both roads. Wipes the password key in every outcome. */
-  async completeLoginWithPDK(pdk: Buffer, known?: WrappedKeys): Promise<void> {
+  async completeLoginWithPDK(
+    pdk: Buffer,
+    known?: WrappedKeys,
+    sessionsEnded = this.sessionsEnded,
+  ): Promise<void> {
     const owned: Buffer[] = [pdk];
     const unwrap = (wrapped: Buffer) => {
       owned.push(wrapped);
@@ -139,6 +147,7 @@ export class SecurityService {
       const dek = unwrap(wrapped.dek);
       const oek = unwrap(wrapped.oek);
       const bek = unwrap(wrapped.bek);
+      if (sessionsEnded !== this.sessionsEnded) throw new Error(SIGNED_OUT_MEANWHILE);
       await this.openDatabaseAndCreateSession(dek, oek, bek, wrapped.bek);
       logger.debug("🔐 Authentication successful");
       logger.debug("SecurityService: DEK, OEK, BEK, EBK stored in session");
@@ -169,13 +178,17 @@ export class SecurityService {
     }
   }
 
-  /** A session that timed out still holds the vault open, and one being signed out does for a while. */
-  private async endEarlierSession(): Promise<void> {
-    await this.signOutUnderWay?.catch(() => {});
+  /**
+   * A session that timed out still holds the vault open, and one being signed out does for a while.
+   * Answers `sessionsEnded` as it is when the new sign-in begins.
+   */
+  private async endEarlierSession(): Promise<number> {
+    while (this.signOutUnderWay) await this.signOutUnderWay.catch(() => {});
     const { session } = this;
     if (session.getCurrentSessionToken() && session.checkSessionTimeout()) {
       await this.performCleanup({ releaseLock: false });
     }
+    return this.sessionsEnded;
   }
 
   private async openKeyRing(
@@ -242,6 +255,7 @@ export class SecurityService {
    * and gives the edit lock back; without, nothing waits, so it also serves a process about to die.
    */
   performCleanup({ releaseLock }: { releaseLock?: boolean } = {}): Promise<void> {
+    this.sessionsEnded += 1;
     if (releaseLock !== true) return this.cleanUpAtOnce();
     // Shared: a second one would close the vault while the first still gives the lock back by it.
     this.signOutUnderWay ??= this.cleanUpAndReleaseLock().finally(() => {
