@@ -116,6 +116,21 @@ it("mends the ring at the next sign-in when even the old keys can't be put back"
   expect(await unlocks()).toBe(true);
 });
 
+it("keeps to the password that opened it while the device takes no new key", async () => {
+  const { userData } = platform().application.folders;
+  const refusal = { kind: "error", text: "No TPM" } as const;
+  troubleDeviceUnlock(userData, { setup: refusal, update: refusal });
+  expect(await security.updatePasswordFromCloud(cloud)).toMatchObject({ reason: "failed" });
+  expect(await signsInWith(NEW)).toBe(true);
+  expect(await signsInWith(OLD)).toBe(false);
+  expect(await unlocks()).toBe(false);
+
+  troubleDeviceUnlock(userData, {});
+  expect(await signsInWith(NEW)).toBe(true);
+  expect(await unlocks()).toBe(true);
+  expect(await signsInWith(OLD)).toBe(false);
+});
+
 it("mends the ring when the device is checked, too", async () => {
   refuseWrite(3, "for good");
   await security.updatePasswordFromCloud(cloud);

@@ -183,11 +183,13 @@ async function settle(
   passwordKey: Buffer,
   source: KeyAtHand["source"],
 ): Promise<void> {
+  const store = OSKeystoreService.getInstance();
   const refused = await writeKeySet(keys);
-  const isDeviceRight =
-    source === "device" || (await OSKeystoreService.getInstance().storePDK(passwordKey));
+  const isDeviceRight = source === "device" || (await store.storePDK(passwordKey));
   if (refused.length > 0 || !isDeviceRight) {
     logger.warn("Key ring: not mended completely, the next sign-in tries again", refused);
+    // Until then only this password counts: the other one may have been given up for a reason.
+    await store.storeRewriteNote(JSON.stringify({ before: keys, after: keys })).catch(() => {});
     return;
   }
   await forgetNote();
