@@ -54,11 +54,6 @@ function runProgram(
   });
   const output: Buffer[] = [];
   const errorOutput: Buffer[] = [];
-  child.stdout.on("data", (part) => output.push(part));
-  child.stderr.on("data", (part) => errorOutput.push(part));
-  // A program that ends without reading its request says so by its exit code.
-  child.stdin.on("error", () => {});
-  child.stdin.end(`${line}\n`);
 
   return new Promise((settle) => {
     const finish = (outcome: ProgramOutcome) => {
@@ -83,5 +78,11 @@ function runProgram(
         errorOutput: Buffer.concat(errorOutput).toString("utf8"),
       }),
     );
+    // A system that has no more pipes to give starts nothing; the error above tells.
+    child.stdout?.on("data", (part) => output.push(part));
+    child.stderr?.on("data", (part) => errorOutput.push(part));
+    // A program that ends without reading its request says so by its exit code.
+    child.stdin?.on("error", () => {});
+    child.stdin?.end(`${line}\n`);
   });
 }

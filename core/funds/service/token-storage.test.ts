@@ -47,6 +47,15 @@ it("moves a text out of the credential store once", async () => {
   expect(await store.getToken("account")).toBeNull();
 });
 
+it("prefers a text stored meanwhile to the old one from the credential store", async () => {
+  computer.credentials.set("Zelvanti/account", "old");
+  const tokens = restarted();
+  const read = tokens.getToken("account");
+  await tokens.storeToken("account", "new");
+  expect(await read).toBe("new");
+  expect(await restarted().getToken("account")).toBe("new");
+});
+
 it("loses nothing over a file that can't be read for a moment", async () => {
   const tokens = restarted();
   mkdirSync(path);

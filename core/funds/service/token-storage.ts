@@ -114,7 +114,8 @@ export class TokenStorage {
   private async moveFromCredentialStore(name: string): Promise<string | null> {
     const { store } = platform().secrets;
     const text = await store.get(CREDENTIAL_SERVICE, name);
-    if (!text) return null;
+    const newer = this.load()[name];
+    if (!text || newer) return newer ?? null;
     logger.info(`🔄 Migrating token from keyring to file: ${name}`);
     if (await this.storeToken(name, text)) {
       await store.delete(CREDENTIAL_SERVICE, name).catch(() => false);
@@ -125,18 +126,27 @@ export class TokenStorage {
   // --- sealing -----------------------------------------------------------------------------------
 
   private async seal(text: string): Promise<string> {
-    const key = Buffer.from(await this.getSealingKey(), "base64");
-    const sealed = EncryptionService.getInstance().encryptBufferData(Buffer.from(text), key);
-    key.fill(0);
+    const sealed = await this.withSealingKey((key) =>
+      EncryptionService.getInstance().encryptBufferData(Buffer.from(text), key),
+    );
     return SEALED_MARK + sealed.toString("base64");
   }
 
   private async unseal(kept: string): Promise<string> {
-    const key = Buffer.from(await this.getSealingKey(), "base64");
     const sealed = Buffer.from(kept.slice(SEALED_MARK.length), "base64");
-    const text = EncryptionService.getInstance().decryptBufferData(sealed, key).toString("utf8");
-    key.fill(0);
-    return text;
+    const text = await this.withSealingKey((key) =>
+      EncryptionService.getInstance().decryptBufferData(sealed, key),
+    );
+    return text.toString("utf8");
+  }
+
+  private async withSealingKey(use: (key: Buffer) => Buffer): Promise<Buffer> {
+    const key = Buffer.from(await this.getSealingKey(), "base64");
+    try {
+      return use(key);
+    } finally {
+      key.fill(0);
+    }
   }
 
   private getSealingKey(): Promise<string> {
