@@ -11,14 +11,12 @@ test.each([
   [{ $: "date", v: 5 }],
   [{ nested: { $: { $: "record" } }, rupees: "₹1,23,456.78" }],
   [new Uint8Array([0, 1, 254, 255])],
-  [new Uint8Array(200_000).fill(7)],
+  [new Uint8Array(20_000).map((_, place) => place)],
 ])("a value arrives as it left: %#", (value) => {
   expect(decode(encode(value))).toStrictEqual(value);
   const beside: Uint8Array[] = [];
   const text = encode(value, beside);
-  expect(decode(text, Buffer.concat(beside))).toStrictEqual(
-    value instanceof Uint8Array ? expect.objectContaining({ length: value.length }) : value,
-  );
+  expect(decode(text, new Uint8Array(Buffer.concat(beside)))).toStrictEqual(value);
 });
 
 test("an absent field is absent, a null one is null", () => {
