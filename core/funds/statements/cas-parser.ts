@@ -138,6 +138,9 @@ export class CasStatementParser {
         accepted.push({ mutualFund: currentFund, folio });
         foliosByFund.get(currentFund)?.push(folio);
         index = lastLine;
+      } else if (folioPatterns.CLOSING_BALANCE(this.lines[index]!) !== null) {
+        // The totals don't show that a folio is missing when all its units were sold long ago.
+        throw new Error("A folio's number could not be read");
       }
     }
     if (foliosByFund.size === 0)
