@@ -62,15 +62,37 @@ export function runSchemaMigrations(db: Connection): void {
   }
   logger.debug(`Running migrations from version ${found} to ${target}...`);
   try {
-    db.transaction(() => {
-      for (let version = found + 1; version <= target; version++) runStep(db, version);
-    })();
+    runSteps(db, target);
   } catch (error) {
     logger.error("Schema migration failed. Changes rolled back.", error);
     reportFailure(found, target);
     throw new SchemaMigrationError(found, target, error);
   }
   logger.info("Schema migrations completed successfully.");
+}
+
+/**
+ * A step that rebuilds a table drops the old one. Were references enforced meanwhile, all rows that
+ * belong to its records would go with it; so they are checked at the end, before anything is kept.
+ */
+function runSteps(db: Connection, target: number): void {
+  db.pragma("foreign_keys = OFF");
+  try {
+    db.transaction(() => {
+      const brokenBefore = countBrokenReferences(db);
+      // Read again: another program may have run some steps while this one waited for its turn.
+      for (let next = readSchemaVersion(db) + 1; next <= target; next++) runStep(db, next);
+      if (countBrokenReferences(db) > brokenBefore) {
+        throw new Error("Rows would be left that name records which are gone");
+      }
+    }).immediate();
+  } finally {
+    db.pragma("foreign_keys = ON");
+  }
+}
+
+function countBrokenReferences(db: Connection): number {
+  return (db.pragma("foreign_key_check") as unknown[]).length;
 }
 
 function runStep(db: Connection, version: number): void {

@@ -144,18 +144,22 @@ describe("an older vault", () => {
     },
   );
 
-  it("stays what it was when a step fails, and gets there the next time", () => {
+  /** Brings a vault of version 3 up to date with another last step; answers how that failed. */
+  function applyWithLastStep(step: string): unknown {
     makeOlder(db, 3);
     const last = schemaMigrations[5]!;
-    schemaMigrations[5] = "UPDATE no_such_table SET a = 1";
-    let failure: unknown;
+    schemaMigrations[5] = step;
     try {
       applyDatabaseSchema(db);
     } catch (error) {
-      failure = error;
+      return error;
     } finally {
       schemaMigrations[5] = last;
     }
+  }
+
+  it("stays what it was when a step fails, and gets there the next time", () => {
+    const failure = applyWithLastStep("UPDATE no_such_table SET a = 1");
     expect(isSchemaMigrationError(failure)).toBe(true);
     expect(failure).toMatchObject({
       name: "SchemaMigrationError",
@@ -168,6 +172,37 @@ describe("an older vault", () => {
     expect(columnExists(db, "mutual_fund_schemes", "prev_nav")).toBe(false);
     applyDatabaseSchema(db);
     expect(snapshot().userVersion).toBe(5);
+  });
+
+  describe("with a loan and its borrower", () => {
+    const borrowers = () => db.prepare("SELECT count(*) FROM loan_profiles").pluck().get();
+
+    beforeEach(() => {
+      db.exec(`
+        INSERT INTO profiles (id, name) VALUES (1, 'Asha');
+        INSERT INTO loans (id, display_name) VALUES (1, 'Home');
+        INSERT INTO loan_profiles (loan_id, profile_id, role) VALUES (1, 1, 'borrower');`);
+    });
+
+    it("keeps the borrower when a step rebuilds the table of loans", () => {
+      const text = db.prepare("SELECT sql FROM sqlite_master WHERE name = 'loans'").pluck().get();
+      const rebuild = `
+        ${String(text).replace("loans", "new_loans")};
+        INSERT INTO new_loans SELECT * FROM loans;
+        DROP TABLE loans;
+        ALTER TABLE new_loans RENAME TO loans;`;
+      expect(applyWithLastStep(rebuild)).toBeUndefined();
+      expect(borrowers()).toBe(1);
+      expect(risesBy(() => db.exec("DELETE FROM loans"))).toBe(2);
+    });
+
+    it("refuses a step that loses the loan", () => {
+      expect(applyWithLastStep("DELETE FROM loans")).toMatchObject({
+        cause: { message: "Rows would be left that name records which are gone" },
+      });
+      expect(db.prepare("SELECT display_name FROM loans").pluck().all()).toEqual(["Home"]);
+      expect(db.pragma("foreign_keys", { simple: true })).toBe(1);
+    });
   });
 });
 
