@@ -106,18 +106,23 @@ describe("a swap that fails", () => {
     expect(unsentFiles()).toEqual([]);
   });
 
-  it("changes nothing when the log can't be written back", async () => {
+  it.each([
+    ["reads the vault", "BEGIN; SELECT * FROM phones"],
+    ["has the vault open", "SELECT * FROM phones"],
+  ])("changes nothing while another program %s", async (_case, sql) => {
     service.getDatabase().pragma("busy_timeout = 0");
-    const reader = openFile(livePath(), { mustExist: true });
-    configureEncryption(reader, vault.key);
-    reader.exec("BEGIN; SELECT * FROM phones");
+    const other = openFile(livePath(), { mustExist: true });
+    configureEncryption(other, vault.key);
+    other.exec(sql);
     addPhone("late");
     expect(swap()).toEqual({
       ok: false,
       message: "The latest changes couldn't be written to the database file",
     });
-    reader.close();
-    expect(await phonesIn(livePath())).toEqual(["cloud", "local", "late"]);
+    if (other.inTransaction) other.exec("END");
+    other.exec("INSERT INTO phones (phone) VALUES ('later')");
+    other.close();
+    expect(await phonesIn(livePath())).toEqual(["cloud", "local", "late", "later"]);
   });
 });
 

@@ -76,12 +76,15 @@ export function replaceLiveDatabase(
   }
 }
 
-/** Brings every commit from the write-ahead log into the file, so that the file alone is the vault. */
+/**
+ * Leaving write-ahead mode brings every commit from the log into the file, so that the file alone is
+ * the vault. It fails while another program has the vault open, whose next edits would be lost.
+ */
 function closeCompletely(connection: Connection): void {
   try {
-    const [outcome] = connection.pragma("wal_checkpoint(TRUNCATE)") as { busy: number }[];
-    if (outcome?.busy)
-      throw new Error("The latest changes couldn't be written to the database file");
+    connection.pragma("journal_mode = DELETE");
+  } catch (cause) {
+    throw new Error("The latest changes couldn't be written to the database file", { cause });
   } finally {
     connection.close();
   }
@@ -115,6 +118,9 @@ function moveIntoPlace(stagingPath: string, livePath: string): void {
   flush(stagingPath, "r+");
   deleteFiles(LOCAL_IMAGES.map((name) => join(backups, name)));
   deleteFiles(COMPANIONS.map((suffix) => livePath + suffix));
+  // What belonged to the old database must be gone for good before the new one has its name.
+  flushFolder(backups);
+  flushFolder(dirname(livePath));
   renameSync(stagingPath, livePath);
   flushFolder(dirname(livePath));
 }
