@@ -49,6 +49,8 @@ export function configureEncryption(
   connection.pragma("journal_mode = WAL");
   // Every commit reaches the disk before it is reported: a power cut takes nothing back.
   connection.pragma("synchronous = FULL");
+  // On macOS a flush ends in the drive's own memory unless it is told to go further.
+  connection.pragma("fullfsync = ON");
 }
 
 /** The form in which the cipher takes 32 raw bytes instead of deriving a key from a text. */

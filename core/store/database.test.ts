@@ -62,6 +62,16 @@ describe("opening and closing", () => {
     expect(service.getCurrentVersion()).toBe(2);
   });
 
+  it("never takes an emptied file for a vault", async () => {
+    service.close();
+    writeFileSync(path, "");
+    for (const deferSchema of [false, true]) {
+      await expect(service.openDatabase(vault.key, undefined, { deferSchema })).rejects.toThrow(
+        "Invalid password or corrupted database",
+      );
+    }
+  });
+
   it("deletes the database with all that lies beside it", async () => {
     writeFileSync(`${path}-journal`, "");
     service.deleteDatabase();
@@ -92,6 +102,7 @@ describe("opening and closing", () => {
     expect(pragma("foreign_keys")).toBe(1);
     expect(pragma("journal_mode")).toBe("wal");
     expect(pragma("synchronous")).toBe(2);
+    expect(pragma("fullfsync")).toBe(1);
   });
 });
 

@@ -86,7 +86,11 @@ export class DatabaseService {
       undoInterruptedSwap(file);
       this.db = openFile(file, { readonly, mustExist: true });
       configureEncryption(this.db, key, { readonly });
-      if (!deferSchema) applyDatabaseSchema(this.db);
+      if (!deferSchema) {
+        // An emptied file would get a schema and pass for the household's vault.
+        if (!hasTables(this.db)) throw new Error(UNREADABLE);
+        applyDatabaseSchema(this.db);
+      }
       if (!this.getDatabaseStatus().canAccessData) throw new Error(UNREADABLE);
     } catch (error) {
       logger.error("Failed to open database:", error);
@@ -169,14 +173,12 @@ export class DatabaseService {
     };
     if (!this.db) return status;
     try {
-      const table = this.db
-        .prepare("SELECT name FROM sqlite_master WHERE type='table' LIMIT 1")
-        .get();
+      const canAccessData = hasTables(this.db);
       const integrity = this.db.pragma("integrity_check", { simple: true });
       const version = readVersionRow(this.db);
       return {
         ...status,
-        canAccessData: table !== undefined,
+        canAccessData,
         isIntegrityValid: integrity === "ok",
         currentVersion: version?.current_version ?? null,
         lastBackupVersion: version?.last_backup_version ?? null,
@@ -301,6 +303,12 @@ interface VersionRow {
   current_version: number | null;
   last_backup_version: number | null;
   last_backup_at: string | null;
+}
+
+function hasTables(db: Connection): boolean {
+  return (
+    db.prepare("SELECT name FROM sqlite_master WHERE type='table' LIMIT 1").get() !== undefined
+  );
 }
 
 function readVersionRow(db: Connection): VersionRow | undefined {
