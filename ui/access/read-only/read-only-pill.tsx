@@ -38,7 +38,7 @@ function AppModeNotice({ isCompact, onLogout }: ReadOnlyPillProps) {
   return (
     <>
       {connecting && (
-        <Tooltip title={connecting.tooltip} placement="bottom" arrow>
+        <Tooltip describeChild title={connecting.tooltip} placement="bottom" arrow>
           <ButtonBase onClick={open} sx={[titleBarButton, { color: "text.secondary" }]}>
             <ConnectingLabel label={connecting.label} />
           </ButtonBase>

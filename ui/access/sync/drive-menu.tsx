@@ -62,6 +62,7 @@ export function DriveMenu({ drive, actions, isForcing }: DriveMenuProps) {
           </MenuItem>
         )}
         <Tooltip
+          describeChild
           title="Forces a complete backup sync, including both your data and configurations"
           placement="left"
           enterDelay={500}
@@ -74,7 +75,10 @@ export function DriveMenu({ drive, actions, isForcing }: DriveMenuProps) {
           </MenuItem>
         </Tooltip>
         <Divider />
-        <Tooltip title={drive.isPrimary ? "Cannot remove the primary account drive" : ""}>
+        <Tooltip
+          describeChild
+          title={drive.isPrimary ? "Cannot remove the primary account drive" : ""}
+        >
           <MenuItem
             disabled={!canRemove}
             onClick={canRemove ? run(actions.remove) : undefined}

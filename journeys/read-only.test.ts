@@ -1,0 +1,98 @@
+/** When the vault can't be changed: why, in words, and the way back to where it can. */
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { launch, type RunningApp } from "./app";
+
+const PASSWORD = "a long enough password";
+const ASHA = "asha@example.com";
+
+let desktop: RunningApp;
+let laptop: RunningApp;
+
+beforeAll(async () => {
+  desktop = await launch({ computerName: "Desktop" });
+  await desktop.call("onboarding.setPath", "new");
+  await desktop.call("onboarding.setupPassword", PASSWORD);
+  const signedIn = desktop.call("onboarding.emailSignIn", "gmail");
+  await desktop.consent({ email: ASHA });
+  await signedIn;
+  await desktop.call("onboarding.markOnboardingComplete");
+  await desktop.page.reload();
+  await button(desktop, /^Synced to Drive/).waitFor();
+  laptop = await launch({ copyOf: desktop, computerName: "Laptop" });
+});
+afterAll(async () => {
+  await laptop?.close();
+  await desktop?.close();
+});
+
+const button = ({ page }: RunningApp, name: string | RegExp) => page.getByRole("button", { name });
+const notice = ({ page }: RunningApp) =>
+  page.getByRole("dialog", { name: "Zelvanti is read only" });
+const isWritable = async (app: RunningApp) =>
+  (await app.call<{ mode: string }>("appMode.getSnapshot")).mode === "read_write";
+
+async function unlock({ page }: RunningApp): Promise<void> {
+  await page.getByLabel("Master Password").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+}
+
+test("a second computer says who is editing, once by itself and after each refused change", async () => {
+  await unlock(laptop);
+  await notice(laptop).getByText("Desktop").waitFor();
+  await notice(laptop).getByRole("button", { name: "Close" }).click();
+  await notice(laptop).waitFor({ state: "detached" });
+
+  const refused = await laptop.call("backup.triggerSync");
+  expect(refused).toMatchObject({ blocked: true });
+  await notice(laptop).getByText("Desktop").waitFor();
+
+  await button(laptop, "Try again").click();
+  await button(laptop, "Try again").waitFor();
+  await notice(laptop).getByText("Desktop").waitFor();
+});
+
+test("it takes the editing over from the list of devices", async () => {
+  await button(laptop, "I can’t access that device").click();
+  const device = (name: string) => laptop.page.getByRole("listitem").filter({ hasText: name });
+  await device("Desktop").getByText("Editing now").waitFor();
+  await button(laptop, "Edit on this device…").click();
+  const takeOver = laptop.page.getByRole("dialog", { name: "Edit on this device" });
+  const confirm = takeOver.getByRole("button", { name: "Edit on this device" });
+  expect(await confirm.isDisabled()).toBe(true);
+  await takeOver.getByRole("checkbox").check();
+  await confirm.click();
+  await device("Laptop").getByText("Editing now").waitFor();
+  expect(await isWritable(laptop)).toBe(true);
+  expect(await button(laptop, /^Read only/).count()).toBe(0);
+});
+
+test("a lapsed Google sign-in is renewed from where it shows", async () => {
+  laptop.world.google.revokeAccess(ASHA);
+  await button(laptop, /Manage family sharing/).click();
+  await button(laptop, /^More actions/).click();
+  await laptop.page.getByRole("menuitem", { name: "Force Sync" }).click();
+  const failure = laptop.page.getByRole("dialog", { name: /not synced to every Drive/ });
+  await failure.getByRole("button", { name: "Reconnect this drive" }).click();
+  await laptop.consent({ email: ASHA });
+  await failure.waitFor({ state: "detached" });
+  await laptop.page.keyboard.press("Escape");
+  await button(laptop, /^Synced to Drive/).waitFor();
+  expect(await isWritable(laptop)).toBe(true);
+});
+
+test("one that lapsed while Zelvanti was closed leads back to a writable vault too", async () => {
+  await laptop.quit();
+  laptop.world.google.revokeAccess(ASHA);
+  await laptop.restart();
+  await unlock(laptop);
+  await notice(laptop).getByText("Can't reach Google Drive").waitFor();
+  await notice(laptop).getByRole("button", { name: "Close" }).click();
+  await button(laptop, /^Sync failed/).click();
+  await button(laptop, /^More actions/).click();
+  await laptop.page.getByRole("menuitem", { name: "Reconnect" }).click();
+  await laptop.consent({ email: ASHA });
+  await button(laptop, "Close").click();
+  await button(laptop, /^Synced to Drive/).waitFor();
+  await expect.poll(() => isWritable(laptop)).toBe(true);
+  expect(await button(laptop, /^Read only/).count()).toBe(0);
+});
