@@ -3,6 +3,7 @@ import { copyFileSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "vite";
 import { beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { programSchemaVersion } from "./schema/migrations";
 import { makeOlder, openTestVault, type TestVault } from "./test-vault";
 
 /** Each round kills the program at another random moment. Set CRASH_ROUNDS for a longer search. */
@@ -88,9 +89,9 @@ describe("after a kill at any moment", () => {
     for (let round = 0; round < ROUNDS; round++) {
       await runAndKill("migrations");
       await vault.database.openDatabase(vault.key, live, { deferSchema: true });
-      expect([0, 5]).toContain(vault.database.getDbSchemaVersion());
+      expect([0, programSchemaVersion()]).toContain(vault.database.getDbSchemaVersion());
       expect(await phonesIn(live)).toEqual(["kept"]);
-      expect(vault.database.getDbSchemaVersion()).toBe(5);
+      expect(vault.database.getDbSchemaVersion()).toBe(programSchemaVersion());
       vault.database.close();
     }
   });

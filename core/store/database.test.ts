@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { AnalyticsService } from "../app/analytics";
 import { DatabaseService, databaseService } from "./database";
+import { programSchemaVersion } from "./schema/migrations";
 import { makeOlder, openTestVault, type TestVault } from "./test-vault";
 
 let vault: TestVault;
@@ -92,7 +93,7 @@ describe("opening and closing", () => {
     await service.openDatabase(vault.key, undefined, { deferSchema: true });
     expect(service.getDbSchemaVersion()).toBe(3);
     service.applySchemaAndMigrations();
-    expect(service.getDbSchemaVersion()).toBe(5);
+    expect(service.getDbSchemaVersion()).toBe(programSchemaVersion());
   });
 
   it("enforces references however it was opened, and makes every commit last", async () => {

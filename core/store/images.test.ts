@@ -7,6 +7,7 @@ import { logger } from "../app/log";
 import { configureEncryption, openFile } from "./connection";
 import type { DatabaseService } from "./database";
 import { EncryptionService } from "./encryption";
+import { programSchemaVersion } from "./schema/migrations";
 import { openTestVault, type TestVault } from "./test-vault";
 
 const backupKey = randomBytes(32);
@@ -103,7 +104,7 @@ describe("a buffer image", () => {
     service.close();
     await service.openDatabase(otherKey, path, { deferSchema: true });
     expect(service.getCurrentVersion()).toBe(3);
-    expect(service.getDbSchemaVersion()).toBe(5);
+    expect(service.getDbSchemaVersion()).toBe(programSchemaVersion());
     service.deleteDatabase();
   });
 

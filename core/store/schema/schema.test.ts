@@ -2,10 +2,11 @@ import { beforeEach, describe, expect, it } from "vitest";
 import type { Connection } from "../connection";
 import { makeOlder, openTestVault } from "../test-vault";
 import { columnExists } from "./columns";
-import { isSchemaMigrationError, schemaMigrations } from "./migrations";
+import { isSchemaMigrationError, programSchemaVersion, schemaMigrations } from "./migrations";
 import { applyDatabaseSchema } from "./schema";
 import { versionedTables } from "./tables";
 
+const newest = programSchemaVersion();
 let db: Connection;
 
 beforeEach(async () => {
@@ -136,7 +137,7 @@ describe("an older vault", () => {
       addScheme();
       makeOlder(db, version);
       applyDatabaseSchema(db);
-      expect(snapshot().userVersion).toBe(5);
+      expect(snapshot().userVersion).toBe(newest);
       expect(snapshot().schema.map((entry) => (entry as { name: string }).name)).toEqual(current);
       expect(columnExists(db, "mutual_fund_schemes", "prev_nav_date")).toBe(true);
       expect(risesBy(() => db.exec("UPDATE mutual_fund_schemes SET updated_at = 'now'"))).toBe(0);
@@ -147,14 +148,14 @@ describe("an older vault", () => {
   /** Brings a vault of version 3 up to date with another last step; answers how that failed. */
   function applyWithLastStep(step: string): unknown {
     makeOlder(db, 3);
-    const last = schemaMigrations[5]!;
-    schemaMigrations[5] = step;
+    const last = schemaMigrations[newest]!;
+    schemaMigrations[newest] = step;
     try {
       applyDatabaseSchema(db);
     } catch (error) {
       return error;
     } finally {
-      schemaMigrations[5] = last;
+      schemaMigrations[newest] = last;
     }
   }
 
@@ -165,13 +166,13 @@ describe("an older vault", () => {
       name: "SchemaMigrationError",
       message: "Database update failed. Please try again, or contact support if this continues.",
       fromVersion: 3,
-      targetVersion: 5,
+      targetVersion: newest,
       cause: { message: "no such table: no_such_table" },
     });
     expect(snapshot().userVersion).toBe(3);
     expect(columnExists(db, "mutual_fund_schemes", "prev_nav")).toBe(false);
     applyDatabaseSchema(db);
-    expect(snapshot().userVersion).toBe(5);
+    expect(snapshot().userVersion).toBe(newest);
   });
 
   describe("with a loan and its borrower", () => {
@@ -207,9 +208,9 @@ describe("an older vault", () => {
 });
 
 it("leaves the schema version of a newer program alone", () => {
-  db.pragma("user_version = 6");
+  db.pragma(`user_version = ${newest + 1}`);
   applyDatabaseSchema(db);
-  expect(snapshot().userVersion).toBe(6);
+  expect(snapshot().userVersion).toBe(newest + 1);
 });
 
 it("reports a lost household table and makes lost bookkeeping anew", () => {

@@ -1,4 +1,8 @@
-/** Every table of the vault. A new one is written down in the file of its subject and nowhere else. */
+/**
+ * Every table of the vault. A new one is written down in the file of its subject; its triggers follow
+ * by themselves. Like every change here it needs a migration, an empty one will do: that tells the
+ * vaults which lack the table from those that lost it.
+ */
 import type { Table } from "./table";
 import { assets } from "./tables/assets";
 import { demat } from "./tables/demat";
