@@ -3,12 +3,14 @@
  * tells; how busy the machine is must not decide about a change.
  */
 import type { Measurement } from "./measurement";
+import { measureStatements } from "./statements";
 import { measureStore } from "./store";
 import { measureWindow, openBareWindow } from "./window";
 
 const GROUPS: Record<string, () => Promise<Measurement[]>> = {
   window: measureWindow,
   store: measureStore,
+  statements: measureStatements,
 };
 
 async function run(names: string[]): Promise<void> {

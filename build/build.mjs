@@ -10,6 +10,7 @@ const PROGRAMS = {
   "core/main": "core/main.ts",
   "standins/start": "standins/start.ts",
   "standins/computer": "standins/computer/program.ts",
+  "standins/sample": "standins/statements/make-samples.ts",
   "bench/run": "bench/run.ts",
 };
 

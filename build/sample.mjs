@@ -8,5 +8,4 @@ try {
   process.exit(1);
 }
 await import("./build.mjs");
-process.chdir(new URL("..", import.meta.url).pathname);
 await import("../dist/standins/sample.js");
