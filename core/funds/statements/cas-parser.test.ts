@@ -63,6 +63,17 @@ describe("a folio's header", () => {
     });
   });
 
+  it("belongs to a person even when the name ends like a fund house's", () => {
+    const text = STATEMENT.replace("ASHA RAO", "MOHAMMED ASIF").replace("MARIA D'SOUZA", "ASIF");
+    const answer = parse(text.replace(/Nominee 1.*\n/, ""));
+    if (!answer.success) throw new Error(answer.error);
+    expect(answer.data.statementMeta.contact.name).toBe("MOHAMMED ASIF");
+    expect(answer.data.mutualFunds.map(({ mutualFund }) => mutualFund)).toEqual([
+      "Alpha Mutual Fund",
+    ]);
+    expect(answer.data.mutualFunds[0]!.folios[0]!.investorName).toBe("ASIF");
+  });
+
   it("is complete without a line of nominees", () => {
     const [folio] = foliosOf(change(/Nominee 1.*\n/, ""));
     expect(folio).toMatchObject({

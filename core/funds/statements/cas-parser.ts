@@ -125,7 +125,9 @@ export class CasStatementParser {
     const foliosByFund = new Map<string, ParsedFolio[]>();
     const accepted: AcceptedFolio[] = [];
     let currentFund = "";
-    for (let index = 0; index < this.lines.length; index++) {
+    // What stands above the summary is about the investor, whose name may look like a fund house's.
+    const summary = this.lines.findIndex((line) => SECTION_HEADER.test(line));
+    for (let index = summary + 1; index < this.lines.length; index++) {
       const fund = this.fundHouseAt(index);
       if (fund) {
         currentFund = fund;

@@ -47,7 +47,8 @@ export function readFolioHeader(
 
 /** Ends with the nominees; where none are listed, before the opening balance or the first transaction. */
 function findHeaderEnd(lines: string[], start: number): number {
-  let end = start + 1;
+  // The holder's name may look like a fund house's: "MOHAMMED ASIF" ends like a "SIF".
+  let end = start + (isPersonName(lines[start + 1] ?? "") ? 2 : 1);
   while (end < lines.length && !isBeyondHeader(lines[end]!.trim())) end++;
   const nominees = lines
     .slice(start, end)
