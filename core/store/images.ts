@@ -73,7 +73,7 @@ export async function createBackupDatabaseFile(
   const temporaryPath = `${targetPath}.tmp-${platform().clock.now()}`;
   let copy: Connection | null = null;
   try {
-    if (existsSync(targetPath)) unlinkSync(targetPath);
+    deleteDatabaseFiles(targetPath);
     version.live.exec(`VACUUM INTO ${textLiteral(temporaryPath)}`);
     copy = openFile(temporaryPath, { mustExist: true });
     configureEncryption(copy, databaseKey);
