@@ -1,0 +1,122 @@
+/**
+ * The whole life of a lock, on each system: a new vault, the Google account, every way in and out, a
+ * power cut. Afterwards nothing that opens the vault may lie anywhere in the clear.
+ */
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { CREDENTIAL_SERVICE, CredentialFile } from "../core/platform/credential-store";
+import { EncryptionService } from "../core/store/encryption";
+import { troubleDeviceUnlock } from "../standins/device-unlock/controls";
+import { launch, type RunningApp } from "./app";
+
+const PASSWORD = "Mango-Lassi-2031";
+
+let app: RunningApp;
+afterEach(() => app?.close());
+
+const button = (name: string | RegExp) => app.page.getByRole("button", { name });
+const netWorth = () => app.page.getByRole("heading", { name: "Net Worth" });
+
+test.each(["darwin", "win32"] as const)("a vault on %s", async (osName) => {
+  app = await launch({ osName });
+  await createVault();
+
+  expect(await app.quit()).toBe(0);
+  await app.restart();
+  await unlockWith(PASSWORD.toLowerCase());
+  await app.page.getByText("Incorrect master password").waitFor();
+  expect(await app.call("security.checkAuth")).toBe(false);
+  await unlockWith(PASSWORD);
+  await netWorth().waitFor();
+
+  await signOut();
+  troubleDeviceUnlock(app.dataFolder, { decrypt: { kind: "dismissed" } });
+  expect(await app.call("security.authenticateWithBiometrics")).toEqual({
+    success: false,
+    cancelled: true,
+  });
+  troubleDeviceUnlock(app.dataFolder, {});
+  await button("Sign in with your device").click();
+  await netWorth().waitFor();
+
+  await signOut();
+  expect(await app.call("security.checkAuth")).toBe(false);
+  await unlockWith(PASSWORD);
+  await netWorth().waitFor();
+  await app.kill();
+  const secrets = await readSecrets();
+  expect(placesWith(secrets)).toEqual([]);
+
+  await app.restart();
+  await unlockWith(PASSWORD);
+  await netWorth().waitFor();
+  expect(await app.quit()).toBe(0);
+  expect(placesWith(secrets)).toEqual([]);
+  // The search finds what does lie there.
+  expect(placesWith([readSalt()])).toContain("config.json");
+  expect(placesWith(["zelvanti.local"]).join()).toContain("browser");
+  expect(placesWith(["Authentication successful"])).toContain("what the core printed");
+});
+
+/** By the pages, so that the browser sees the password typed. */
+async function createVault(): Promise<void> {
+  await button("Get Started").click();
+  await button(/^I'm new to Zelvanti/).click();
+  await app.page.getByLabel(/^Master Password/).fill(PASSWORD);
+  await app.page.getByLabel(/^Confirm Master Password/).fill(PASSWORD);
+  await app.page.keyboard.press("Enter");
+  await button("Sign in with Google").click();
+  await app.consent({ email: "asha@example.com" });
+  await button("Go to Zelvanti").click();
+  await netWorth().waitFor();
+  await button(/^Synced to Drive/).waitFor();
+}
+
+async function unlockWith(password: string): Promise<void> {
+  await app.page.getByLabel("Master Password").fill(password);
+  await app.page.keyboard.press("Enter");
+}
+
+async function signOut(): Promise<void> {
+  await button(/^Account menu/).click();
+  await app.page.getByRole("menuitem", { name: "Logout" }).click();
+  await button("Unlock Zelvanti").waitFor();
+}
+
+// --- what must lie nowhere -----------------------------------------------------------------------
+
+/** The password and the four keys, in every form in which a careless line would write them. */
+async function readSecrets(): Promise<string[]> {
+  const encryption = EncryptionService.getInstance();
+  const credentials = new CredentialFile(join(app.dataFolder, "credentials.json"));
+  const passwordKey = await encryption.derivePasswordKey(PASSWORD, readSalt());
+  const keys = [passwordKey];
+  for (const name of ["database-key", "oauth-key", "backup-key"]) {
+    const account = encryption.generateObscureAccountName(name);
+    const wrapped = (await credentials.get(CREDENTIAL_SERVICE, account)) ?? "";
+    keys.push(encryption.decryptEscrowKey(Buffer.from(wrapped, "base64"), passwordKey));
+  }
+  const written = keys.flatMap((key) => [key.toString("hex"), key.toString("base64")]);
+  const raw = keys.map((key) => key.toString("latin1"));
+  return [PASSWORD, ...written, ...raw];
+}
+
+function readSalt(): string {
+  return JSON.parse(readFileSync(join(app.dataFolder, "config.json"), "utf8")).security.salt;
+}
+
+function placesWith(texts: string[]): string[] {
+  // Browsers keep many texts with two bytes to a letter.
+  const needles = texts.flatMap((text) => [
+    Buffer.from(text, "latin1"),
+    Buffer.from(text, "utf16le"),
+  ]);
+  const holdsAny = (content: Buffer) => needles.some((needle) => content.includes(needle));
+  const places = readdirSync(app.dataFolder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((path) => holdsAny(readFileSync(path)))
+    .map((path) => path.slice(app.dataFolder.length + 1));
+  return holdsAny(Buffer.from(app.output)) ? [...places, "what the core printed"] : places;
+}
