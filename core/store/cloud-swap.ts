@@ -77,12 +77,14 @@ export function replaceLiveDatabase(
 }
 
 /**
- * Leaving write-ahead mode brings every commit from the log into the file, so that the file alone is
- * the vault. It fails while another program has the vault open, whose next edits would be lost.
+ * Brings every commit from the write-ahead log into the file, so that the file alone is the vault.
+ * That needs the vault for itself: what another program wrote to it from now on would be lost.
  */
 function closeCompletely(connection: Connection): void {
   try {
-    connection.pragma("journal_mode = DELETE");
+    connection.pragma("locking_mode = EXCLUSIVE");
+    connection.exec("BEGIN IMMEDIATE; COMMIT");
+    connection.pragma("wal_checkpoint(TRUNCATE)");
   } catch (cause) {
     throw new Error("The latest changes couldn't be written to the database file", { cause });
   } finally {
