@@ -45,7 +45,7 @@ export function readFolioHeader(
   return { header, end };
 }
 
-/** Ends with the nominees; where none are listed, before the opening balance or the first transaction. */
+/** Ends with the nominees; without any, before the opening balance or the first transaction. */
 function findHeaderEnd(lines: string[], start: number): number {
   // The holder's name may look like a fund house's: "MOHAMMED ASIF" ends like a "SIF".
   let end = start + (isPersonName(lines[start + 1] ?? "") ? 2 : 1);

@@ -13,7 +13,7 @@ function figure(name: string, decimals: string): string {
   return String.raw`(?<${name}>\(${digits}\)|-?${digits})`;
 }
 
-/** Tried in this order. Columns may stand so close that only their number of decimals separates them. */
+/** Tried in this order. Columns may touch; then only the number of decimals separates them. */
 export const transactionLinePatterns = {
   regular: new RegExp(
     String.raw`^${DATE}(?<description>\D.*?)${figure("amount", "{2}")}\s*${figure("units", "{3}")}\s*${figure("nav", "{2,4}")}\s*${figure("balance", "{3}")}$`,
