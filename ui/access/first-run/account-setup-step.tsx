@@ -218,7 +218,8 @@ const panel = ({ custom }: Theme) => ({
   mt: 4,
   p: 3,
   borderRadius: custom.borderRadius.xl,
-  backgroundColor: custom.config.colors.background.tertiary,
+  // At full strength the tint would swallow the smaller words.
+  backgroundColor: alpha(custom.config.colors.background.tertiary, 0.5),
 });
 
 const permission = ({ custom, palette }: Theme) => ({

@@ -142,7 +142,7 @@ const node = {
 const nodeLook = {
   completed: { color: "success.contrastText", backgroundColor: "success.main" },
   active: ({ palette }: Theme) => ({
-    color: palette.primary.main,
+    color: palette.text.primary,
     fontWeight: 500,
     border: `2px solid ${palette.primary.main}`,
     backgroundColor: `color-mix(in srgb, ${palette.primary.main} ${

@@ -22,7 +22,10 @@ export function masterPasswordSetupErrorMessage(): string {
 
 export function WindowsVaultSetupAlert() {
   return (
-    <Alert severity="error" sx={{ "& p, & ol": { color: "inherit" } }}>
+    <Alert
+      severity="error"
+      sx={{ "& p, & ol, & a": { color: "inherit" }, "& a": { textDecoration: "underline" } }}
+    >
       <Typography variant="body2" sx={{ fontWeight: "fontWeightBold" }}>
         Couldn't set up your master password.
       </Typography>

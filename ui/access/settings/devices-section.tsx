@@ -195,7 +195,7 @@ function useRowLook(isThisDevice: boolean, isEditingNow: boolean) {
     return { card: {}, badge: { color, backgroundColor: alpha(color, 0.1) } };
   }
   const [color, border, background] = isEditingNow
-    ? [palette.warning.main, 0.45, 0.06]
+    ? [palette.warning.main, 0.45, 0.05]
     : [palette.primary.main, 0.35, 0.04];
   return {
     card: { borderColor: alpha(color, border), backgroundColor: alpha(color, background) },
@@ -215,7 +215,8 @@ const badge = ({ custom }: Theme) => ({
 });
 
 const tintedChip = (name: "primary" | "warning") => (theme: Theme) => ({
-  color: theme.palette[name].dark,
+  // The primary colour has no shade dark enough for words on its own tint.
+  color: name === "primary" ? theme.palette.text.primary : theme.palette.warning.dark,
   backgroundColor: alpha(theme.palette[name].main, 0.12),
 });
 const primaryChip = tintedChip("primary");

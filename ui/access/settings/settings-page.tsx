@@ -108,5 +108,5 @@ const entry = ({ palette, typography, custom }: Theme) => ({
 const selectedEntry = ({ palette, custom }: Theme) => ({
   color: palette.primary.main,
   fontWeight: custom.config.typography.weights.semibold,
-  backgroundColor: palette.surface.selected,
+  backgroundColor: palette.surface.hover,
 });

@@ -189,6 +189,8 @@ function controls(config: ThemeConfig): Theme["components"] {
     MuiDialogActions: { styleOverrides: { root: { padding: "8px 24px 24px" } } },
     MuiPopover: { styleOverrides: { paper: floating } },
     MuiButton: {
+      // The focus has its ring; a pulse inside it would only be restless.
+      defaultProps: { disableFocusRipple: true },
       styleOverrides: {
         root: {
           borderRadius: borderRadius.sm,
@@ -239,6 +241,7 @@ function controls(config: ThemeConfig): Theme["components"] {
       },
     },
     MuiIconButton: {
+      defaultProps: { disableFocusRipple: true },
       styleOverrides: {
         root: {
           borderRadius: borderRadius.md,
