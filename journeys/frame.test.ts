@@ -107,6 +107,17 @@ test("nobody there for 5 seconds ends the session, a moving mouse begins the cou
   await page.getByRole("heading", { name: "Net Worth" }).waitFor();
 });
 
+test("who opens a laptop that slept too long can't bring the session back by moving the mouse", async () => {
+  await app.call("security.setTimeout", 5);
+  // As in sleep, the page's timers stand still; the mouse wakes it before they do.
+  const asleep = page.evaluate("for (const end = Date.now() + 6000; Date.now() < end; );");
+  await page.waitForTimeout(5500);
+  await page.mouse.move(500, 300);
+  await asleep;
+  await page.getByText("Signing out").waitFor({ timeout: 3000 });
+  await unlock();
+});
+
 async function unlock(): Promise<void> {
   await page.getByLabel("Master Password").fill(PASSWORD);
   await page.keyboard.press("Enter");

@@ -50,14 +50,14 @@ export function useSessionTimeout({
 
   useEffect(() => {
     if (!trackActivity) return;
-    const report = atMostEvery(REPORT_INTERVAL_MS, updateActivity);
+    const report = atMostEvery(REPORT_INTERVAL_MS, () => updateActivity(isOnboardingComplete));
     const options = { capture: true, passive: true };
     for (const name of SIGNS_OF_LIFE) window.addEventListener(name, report, options);
     report();
     return () => {
       for (const name of SIGNS_OF_LIFE) window.removeEventListener(name, report, options);
     };
-  }, [trackActivity]);
+  }, [trackActivity, isOnboardingComplete]);
 
   useEffect(() => {
     if (!trackActivity || !isOnboardingComplete) return;
@@ -66,8 +66,13 @@ export function useSessionTimeout({
   }, [trackActivity, isOnboardingComplete, checkInterval]);
 }
 
-async function updateActivity(): Promise<void> {
+/**
+ * After a sleep the first move of the mouse comes before the next check of the time limit, and it may
+ * be a stranger's: a session that has timed out is not brought back.
+ */
+async function updateActivity(hasTimeLimit: boolean): Promise<void> {
   try {
+    if (hasTimeLimit && (await securityService.checkTimeout())) return;
     await securityService.updateActivity();
   } catch (error) {
     logger.error("Failed to update activity:", error);
