@@ -50,6 +50,8 @@ export class KeyRingSetupService {
         oek: own(this.encryption.createEscrowKey(oek, pdk)),
         ebk,
       });
+      // The device may have kept the user waiting until everything was closed.
+      if (!DatabaseService.getInstance().isOpen()) throw new Error("Signed out meanwhile");
       ConfigService.getInstance().setSalt(salt);
 
       const session = SessionManager.getInstance();

@@ -59,6 +59,26 @@ it("a sign-in waits for a sign-out that still needs the vault", async () => {
   expect([database.isOpen(), security.isAuthenticated()]).toEqual([true, true]);
 });
 
+it("a vault that is closed while it is being made is undone, and can be made again", async () => {
+  useTestComputer();
+  const onboarding = OnboardingService.getInstance();
+  const setUp = onboarding.setupMasterPassword(PASSWORD);
+  await security.logout();
+  expect(await setUp).toBe(false);
+  expect([database.isOpen(), security.isAuthenticated()]).toEqual([false, false]);
+  expect(await onboarding.setupMasterPassword(PASSWORD)).toBe(true);
+  expect(database.isOpen()).toBe(true);
+});
+
+it("of two vaults made at once the first one stays whole", async () => {
+  useTestComputer();
+  const onboarding = OnboardingService.getInstance();
+  const setUps = [PASSWORD, "Battery-Staple-7"].map((word) => onboarding.setupMasterPassword(word));
+  expect(await Promise.all(setUps)).toEqual([true, false]);
+  await security.logout();
+  expect(await security.authenticate(PASSWORD)).toBe(true);
+});
+
 it("tokens that Google renews after a sign-out ask nobody to unlock the device", async () => {
   const prompt = holdDevice();
   prompt.answer();
