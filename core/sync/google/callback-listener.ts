@@ -28,6 +28,8 @@ export interface CallbackListener {
 export async function listenForCallback(state: string): Promise<CallbackListener> {
   let settle: (outcome: string | SignInFailure) => boolean = () => false;
   const server = createServer((request, response) => {
+    // A browser may have connected earlier; whoever comes back late must not read of a success.
+    if (!server.listening) return void request.destroy();
     try {
       answer(request, response, state, settle);
     } catch {

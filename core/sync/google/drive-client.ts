@@ -5,6 +5,7 @@ import {
   type GoogleAnswer,
   GoogleError,
   googleAddress,
+  readJson,
   refusalOf,
 } from "./google-request";
 
@@ -71,8 +72,7 @@ export class DriveClient {
       ),
     );
     const url = `${googleAddress("drive")}${path}?${parameters}`;
-    const answer = await this.account.request({ method: "GET", url });
-    return JSON.parse(answer.body.toString("utf8"));
+    return readJson(await this.account.request({ method: "GET", url }));
   }
 }
 
@@ -99,8 +99,7 @@ class DriveUpload {
         const arrived = Number(soFar.headers.range?.split("-")[1] ?? -1) + 1;
         return idFrom(await this.sendFrom(this.address, arrived));
       }
-      // Google forgets an announced upload after a while; then it starts anew.
-      if (soFar.status !== 404 && soFar.status !== 410) return idFrom(soFar);
+      if (!isForgotten(soFar)) return idFrom(soFar);
     }
     this.address = await this.announce();
     return idFrom(await this.sendFrom(this.address, 0));
@@ -141,8 +140,12 @@ class DriveUpload {
   }
 }
 
+/** Google can forget an announced upload; that says nothing about the file, and a new one helps. */
+const isForgotten = ({ status }: GoogleAnswer) => status === 404 || status === 410;
+
 function idFrom(answer: GoogleAnswer): string {
-  if (answer.status === 308) throw new GoogleError("Google took only a part", { status: 503 });
+  if (answer.status === 308 || isForgotten(answer))
+    throw new GoogleError("Google didn't take the whole upload", { status: 503 });
   if (answer.status >= 300) throw refusalOf(answer);
-  return JSON.parse(answer.body.toString("utf8")).id;
+  return readJson<{ id: string }>(answer).id;
 }

@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { mkdtempSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
@@ -144,6 +145,15 @@ test("a write whose answer is lost is not made twice", async () => {
   expect(google.files(EMAIL)).toHaveLength(1);
 });
 
+test("an upload that Google forgot is begun again, and the file stays one", async () => {
+  skipWaits();
+  const fileId = google.place(EMAIL, { name: "zelvanti.enc", text: "first" });
+  google.trouble({ operation: "update", status: 404, landed: true });
+  expect(await upload("second", "zelvanti.enc", fileId)).toEqual({ success: true, fileId });
+  expect(google.files(EMAIL)).toHaveLength(1);
+  expect(contentOf(fileId)).toBe("second");
+});
+
 test("the caller can stop a write before each try", async () => {
   skipWaits();
   google.trouble({ operation: "create", status: 503 });
@@ -284,6 +294,22 @@ describe("a line that goes quiet", () => {
     const large = Buffer.alloc(20 * 1024 * 1024);
     await expect(ask(deaf.url, large)).rejects.toMatchObject({ code: "ETIMEDOUT" });
     await Promise.all([halfway.close(), deaf.close()]);
+  });
+
+  test("but an upload refused half-way ends at once", async () => {
+    // An HTTP server of Node would take the rest.
+    const refusing = createServer((connection) => {
+      connection
+        .on("error", () => {})
+        .once("data", () => {
+          connection.pause().write("HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\n\r\n");
+        });
+    });
+    await new Promise<void>((resolve) => refusing.listen(0, "127.0.0.1", resolve));
+    const url = `http://127.0.0.1:${(refusing.address() as AddressInfo).port}`;
+    const answer = await askGoogle({ method: "PUT", url, body: Buffer.alloc(20 * 1024 * 1024) });
+    expect(answer.status).toBe(403);
+    refusing.close();
   });
 
   test("but a slow one may take longer than the limit", async () => {

@@ -12,6 +12,7 @@ import {
   GoogleError,
   type GoogleRequest,
   googleAddress,
+  readJson,
   refusalOf,
 } from "./google-request";
 
@@ -24,6 +25,9 @@ export interface OAuthTokenSet {
   id_token?: string;
   expiry_date?: number;
 }
+
+/** The same as it arrives, with the seconds that the access token still lasts. */
+type TokenAnswer = Omit<OAuthTokenSet, "expiry_date"> & { expires_in?: number };
 
 /** One account's way to Google for one piece of work; `cleanup` ends it. */
 export interface DriveClientBundle {
@@ -155,7 +159,7 @@ export class GoogleAccountClient {
       headers: { "Content-Type": "application/x-www-form-urlencoded" },
       body: new URLSearchParams({ client_id: id, client_secret: secret, ...fields }).toString(),
     });
-    const { expires_in, ...tokens } = JSON.parse(succeeded(answer).body.toString("utf8"));
+    const { expires_in, ...tokens } = readJson<TokenAnswer>(succeeded(answer));
     return { ...tokens, expiry_date: platform().clock.now() + Number(expires_in ?? 0) * 1000 };
   }
 }

@@ -66,16 +66,22 @@ export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
   const outgoing = open(url, {
     method,
     headers: method === "GET" ? headers : { ...headers, "Content-Length": body.length },
+    // Given here, it also counts while the connection is being made.
+    timeout: quietLimitMs,
   });
-  outgoing.setTimeout(quietLimitMs, () => {
+  outgoing.on("timeout", () => {
     outgoing.destroy(Object.assign(new Error("Nothing has moved"), { code: "ETIMEDOUT" }));
   });
   try {
-    const [answer] = await Promise.all([readAnswer(outgoing), sendBody(outgoing, body)]);
-    return answer;
+    const answer = readAnswer(outgoing);
+    void sendBody(outgoing, body);
+    return await answer;
   } catch (error) {
     const code = (error as NodeJS.ErrnoException).code ?? "ECONNRESET";
     throw new GoogleError(`The network connection to Google failed (${code})`, { code });
+  } finally {
+    // Google can refuse an upload before it has all of it, and then takes no more.
+    if (!outgoing.writableFinished) outgoing.destroy();
   }
 }
 
@@ -100,7 +106,7 @@ function readAnswer(outgoing: http.ClientRequest): Promise<GoogleAnswer> {
   });
 }
 
-/** Google may answer, or the line break, before everything is sent; then the rest stays here. */
+/** Ends early when the request does; then the rest stays here. */
 async function sendBody(outgoing: http.ClientRequest, body: Buffer): Promise<void> {
   for (let start = 0; start < body.length && !outgoing.destroyed; start += PIECE_BYTES) {
     if (outgoing.write(body.subarray(start, start + PIECE_BYTES))) continue;
@@ -113,6 +119,15 @@ async function sendBody(outgoing: http.ClientRequest, body: Buffer): Promise<voi
     });
   }
   outgoing.end();
+}
+
+/** The answer's record. What can't be read is not repeated in the error: it may hold a token. */
+export function readJson<Answer>({ body }: GoogleAnswer): Answer {
+  try {
+    return JSON.parse(body.toString("utf8"));
+  } catch {
+    throw new GoogleError("Google's answer can't be read", { status: 502 });
+  }
 }
 
 /** Turns an unsuccessful answer into the error that tells why. */

@@ -1,5 +1,7 @@
 import { randomBytes } from "node:crypto";
+import { once } from "node:events";
 import { readdirSync, readFileSync } from "node:fs";
+import { connect } from "node:net";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { startDataServiceDouble } from "../../../standins/data-service/data-service-double";
@@ -187,6 +189,22 @@ describe("while the browser is open", () => {
     await clock.advance(1);
     const error = "Sign-in timed out. Please try again.";
     expect(await result).toEqual({ success: false, error });
+  });
+
+  test("a browser that connected in time but comes back late reads of no success", async () => {
+    const result = signIns.registerEmail("gmail", "identity_drive", "attempt");
+    const page = new URL(await signInPage()).searchParams;
+    const { port } = new URL(page.get("redirect_uri") ?? "");
+    const connection = connect(Number(port), "127.0.0.1");
+    await once(connection, "connect");
+    await fetch(`http://127.0.0.1:${port}/`);
+    expect(signIns.cancelOAuthFlow("gmail", "attempt")).toBe(true);
+    await result;
+    connection.write(`GET /callback?code=x&state=${page.get("state")} HTTP/1.1\r\nHost: x\r\n\r\n`);
+    const heard = vi.fn();
+    connection.on("data", heard).on("error", () => {});
+    await new Promise((resolve) => connection.on("close", resolve));
+    expect(heard).not.toHaveBeenCalled();
   });
 
   test.each([

@@ -17,7 +17,7 @@ import { SecureWipeService } from "../../security/secure-memory";
 import { type CallbackListener, listenForCallback, SignInFailure } from "./callback-listener";
 import { GmailDriveService } from "./drive-store";
 import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
-import { GoogleError, googleAddress } from "./google-request";
+import { GoogleError, googleAddress, readJson } from "./google-request";
 
 export type ProviderSignInResult =
   | {
@@ -167,12 +167,12 @@ export class GmailProviderService {
 }
 
 async function fetchUserInfo({ oAuth2Client }: DriveClientBundle) {
-  const answer = await classified(
-    oAuth2Client.request({ method: "GET", url: googleAddress("userInfo") }),
+  const request = oAuth2Client.request({ method: "GET", url: googleAddress("userInfo") });
+  const { email, name } = await classified(
+    request.then(readJson<{ email?: string; name?: string }>),
   );
-  const { email, name } = JSON.parse(answer.body.toString("utf8"));
   if (!email) throw new SignInFailure("USER_INFO_FAILED");
-  return { email: String(email), ...(name && { name: String(name) }) };
+  return { email, ...(name && { name }) };
 }
 
 async function setupDriveFolder({ email, connection }: SignedInAccount): Promise<void> {
