@@ -7,13 +7,12 @@ import { useWindowControls, WindowControls } from "../shell/frame/window-control
 export const STRIP_HEIGHT = 32;
 
 interface WindowStripProps {
-  height?: number;
   /** The buttons sit in the middle of a bar as high as this; it may be higher than the strip. */
   barHeight?: number;
 }
 
-/** Nothing outside the application, where the browser has a frame of its own. */
-export function WindowStrip({ height = STRIP_HEIGHT, barHeight = height }: WindowStripProps) {
+/** Nothing where the window has a frame of its own. */
+export function WindowStrip({ barHeight = STRIP_HEIGHT }: WindowStripProps) {
   const controls = useWindowControls(50);
   if (!controls) return null;
   const isMac = controls.platform === "darwin";
@@ -25,7 +24,7 @@ export function WindowStrip({ height = STRIP_HEIGHT, barHeight = height }: Windo
         ...dragRegion,
         position: "fixed",
         inset: "0 0 auto 0",
-        height,
+        height: STRIP_HEIGHT,
         zIndex: "appBar",
         display: "flex",
         justifyContent: isMac ? "flex-start" : "flex-end",

@@ -6,7 +6,7 @@ export const DRIVE_PERMISSION_DENIED =
 const DRIVE_CHECK_FAILED = "Google Drive check failed. Please try again.";
 
 /** People overlook the box on Google's page that allows the backup; the core says so in several ways. */
-export function isDriveAccessError(text: string | null | undefined): boolean {
+function isDriveAccessError(text: string | null | undefined): boolean {
   return /drive access permission|grant drive access|scope_drive_missing/i.test(text ?? "");
 }
 

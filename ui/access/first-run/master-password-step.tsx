@@ -11,7 +11,7 @@ import { StepPage } from "./step-page";
 import type { OnboardingStepProps } from "./step-props";
 import { WINDOWS_VAULT_SETUP_ERROR, WindowsVaultSetupAlert } from "./windows-vault";
 
-export const PASSWORD_MIN_LENGTH = 8;
+const PASSWORD_MIN_LENGTH = 8;
 
 const SECURITY_LINES = [
   "Your data is protected by a unique encryption key derived from your Master Password. Master Password itself is never stored or transmitted anywhere.",

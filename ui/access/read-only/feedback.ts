@@ -161,7 +161,7 @@ export function feedbackPresentationFor(snapshot: AppModeSnapshot): ReadOnlyFeed
     : feedback("offline");
 }
 
-export function dataUpToDateFeedbackFor(status?: GateStatus<"dataUpToDate">): ReadOnlyFeedback {
+function dataUpToDateFeedbackFor(status?: GateStatus<"dataUpToDate">): ReadOnlyFeedback {
   if (status?.state === "signInRequired") return feedback("signInRequired");
   if (status?.state === "passwordChanged") {
     return feedback("passwordChanged", status.sourceDeviceName);
@@ -169,7 +169,7 @@ export function dataUpToDateFeedbackFor(status?: GateStatus<"dataUpToDate">): Re
   return feedback(status?.state === "failed" ? "dataUpToDateFailed" : "checking");
 }
 
-export function schemaFeedbackFor(status?: GateStatus<"schemaCompatible">): ReadOnlyFeedback {
+function schemaFeedbackFor(status?: GateStatus<"schemaCompatible">): ReadOnlyFeedback {
   if (status?.state === "appOutdated") return feedback("appOutdated");
   return feedback(status?.state === "failed" ? "failed" : "migrating");
 }

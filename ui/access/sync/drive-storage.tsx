@@ -8,7 +8,7 @@ import type { StorageQuota } from "../../../common/records/backup";
 import { formatStorageQuota } from "../../shell/status/backup-status";
 
 /** Percent of the drive that is taken; null when the drive doesn't say. */
-export function usedShare(quota: StorageQuota | null | undefined): number | null {
+function usedShare(quota: StorageQuota | null | undefined): number | null {
   const limit = Number.parseInt(quota?.limit ?? "", 10);
   const usage = Number.parseInt(quota?.usage ?? "", 10);
   if (Number.isNaN(limit) || Number.isNaN(usage)) return null;

@@ -5,8 +5,8 @@ import Typography from "@mui/material/Typography";
 import { useId } from "react";
 import { AnimatedEllipsisText } from "../animated-ellipsis";
 
-export const CLOSING_SESSION_TITLE = "Signing out";
-export const CLOSING_SESSION_BODY =
+const CLOSING_SESSION_TITLE = "Signing out";
+const CLOSING_SESSION_BODY =
   "Closing your Google Drive connection and securing your vault. This usually takes a few seconds.";
 
 interface ClosingSessionOverlayProps {

@@ -46,11 +46,11 @@ export function LoginScreenWithLanding({ onAuthenticated, ...props }: LoginScree
   );
 }
 
-export function LoginScreen({ onAuthenticated, biometricType, notice }: LoginScreenProps) {
+function LoginScreen({ onAuthenticated, biometricType, notice }: LoginScreenProps) {
   const hasDeviceSignIn = useDeviceSignIn(biometricType);
   const attempts = useAttempts();
   return (
-    <StandaloneScreenLayout maxContentWidth={500}>
+    <StandaloneScreenLayout>
       <LoginBranding />
       <Typography variant="h2" component="h1" sx={{ textAlign: "center", mt: 4, mb: 3 }}>
         Welcome Back
@@ -92,13 +92,13 @@ function useAttempts() {
   return { pending, attempt, problemWith };
 }
 
-export function LoginBranding({ maxWidth = 280 }: { maxWidth?: number }) {
+function LoginBranding() {
   return (
     <Box
       component="img"
       src={BRANDING_ASSETS.LOGO_WITH_TAGLINE}
       alt={`${APP_NAME} - ${TAGLINE}`}
-      sx={{ display: "block", width: "100%", maxWidth, mx: "auto", aspectRatio: "300 / 84" }}
+      sx={{ display: "block", width: "100%", maxWidth: 280, mx: "auto", aspectRatio: "300 / 84" }}
     />
   );
 }

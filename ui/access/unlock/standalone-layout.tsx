@@ -4,35 +4,15 @@ import Paper from "@mui/material/Paper";
 import { alpha, type Theme } from "@mui/material/styles";
 import type { ReactNode } from "react";
 import { LAYOUT_CONFIG } from "../../shell/frame/layout";
-import { STRIP_HEIGHT, WindowStrip } from "../window-strip";
+import { WindowStrip } from "../window-strip";
 
-interface StandaloneScreenLayoutProps {
-  children: ReactNode;
-  maxContentWidth?: number;
-  showWindowControls?: boolean;
-  footer?: ReactNode;
-  titlebarHeight?: number;
-}
-
-export function StandaloneScreenLayout({
-  children,
-  maxContentWidth = 400,
-  showWindowControls = true,
-  footer,
-  titlebarHeight = STRIP_HEIGHT,
-}: StandaloneScreenLayoutProps) {
+export function StandaloneScreenLayout({ children }: { children: ReactNode }) {
   return (
     <Box sx={page}>
-      {showWindowControls && (
-        // The buttons stay where they are when the signed-in frame takes over.
-        <WindowStrip height={titlebarHeight} barHeight={LAYOUT_CONFIG.appBar.height} />
-      )}
-      <Box
-        component="main"
-        sx={{ m: "auto", px: 3, py: 7, width: "100%", maxWidth: maxContentWidth + 48 }}
-      >
+      {/* The buttons stay where they are when the signed-in frame takes over. */}
+      <WindowStrip barHeight={LAYOUT_CONFIG.appBar.height} />
+      <Box component="main" sx={{ m: "auto", px: 3, py: 7, width: "100%", maxWidth: 500 + 48 }}>
         <Paper sx={card}>{children}</Paper>
-        {footer}
       </Box>
     </Box>
   );
