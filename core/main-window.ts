@@ -6,7 +6,17 @@ import { START_PAGE } from "./app/page-server";
 import { platform } from "./platform/platform";
 import { BackgroundTaskManager } from "./sync/background-task-manager";
 
-export async function createMainWindow(): Promise<void> {
+let opening: Promise<void> | null = null;
+
+/** Whoever asks while it is opening gets the same one. */
+export function createMainWindow(): Promise<void> {
+  opening ??= openMainWindow().finally(() => {
+    opening = null;
+  });
+  return opening;
+}
+
+async function openMainWindow(): Promise<void> {
   const { application, windows } = platform();
   const window = await windows.open({
     width: 1024,

@@ -104,6 +104,8 @@ function handleLaterStart(commandLine: string[]): void {
 }
 
 start().catch((error) => {
+  // Ended while it was still starting: the rest of the start had to fail.
+  if (wasCleanedUp()) return;
   logger.error("Failed to start:", error);
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);

@@ -212,7 +212,8 @@ async function openPortal(path: string): Promise<{ portal: PortalWindow; heard: 
     width: 900,
     height: 700,
     userAgent: "Household browser",
-    pageScript: `portal.send("here", location.pathname, typeof globalThis.who)`,
+    pageScript: `portal.send("here", location.pathname, typeof globalThis.who);
+      if (location.pathname === "/") portal.send("odd", { $: "bytes", v: "%" })`,
     onMessage: (channel, args) => heard.push([channel, ...args]),
   });
   return { portal, heard };
@@ -225,6 +226,7 @@ test("a portal keeps to itself: own user agent, hidden page script, cookies gone
   expect(await portal.run("who.textContent")).toBe("Household browser|undefined|");
   await expect.poll(() => heard).toContainEqual(["here", "/", "undefined"]);
   await expect.poll(() => heard).toContainEqual(["here", "/frame", "undefined"]);
+  expect(heard).toContainEqual(["odd", { $: "bytes", v: "%" }]);
 
   const inner = portal.frames().find((frame) => frame.name === "inner");
   expect(await portal.run("document.body.textContent", inner?.id)).toBe("inside");

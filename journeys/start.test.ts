@@ -1,5 +1,5 @@
 /** Starting and ending: the folders, the one lock per data folder, and a clean end however it is asked for. */
-import { spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -56,13 +56,16 @@ test("a picked file has its local path", async () => {
   ).toBe("File path not available. Make sure file is from local filesystem.");
 });
 
+/** One more start on the same data folder, as by a second click on the application's icon. */
+function startAgain(of: RunningApp, ...args: string[]): ChildProcess {
+  const env = { ...process.env, ...of.settings };
+  return spawn(process.execPath, [PROGRAM, ...args], { env, stdio: "ignore" });
+}
+const statusOf = (process: ChildProcess) =>
+  new Promise((resolve) => process.once("exit", (status, signal) => resolve(signal ?? status)));
+
 test("a second start on the same folder ends at once and hands its link to the first", async () => {
-  const second = spawn(process.execPath, [PROGRAM, "zelvanti://oauth-complete"], {
-    env: { ...process.env, ...app.settings },
-    stdio: "ignore",
-  });
-  const status = await new Promise((resolve) => second.once("exit", resolve));
-  expect(status).toBe(0);
+  expect(await statusOf(startAgain(app, "zelvanti://oauth-complete"))).toBe(0);
   await expect.poll(() => timesLogged("App activated")).toBe(1);
   expect(timesLogged("Core process started")).toBe(1);
   expect(app.isRunning()).toBe(true);
@@ -76,7 +79,33 @@ test("two quit requests and a Ctrl+C make one clean-up and a clean end", async (
   expect(await app.call("app.getVersion")).toBe("1.0.0");
 });
 
-test("closing the window ends the application", async () => {
+test("closing the window ends the application, and a start meanwhile takes its place", async () => {
+  const starts = timesLogged("Core process started");
   await app.call("window.close").catch(() => {});
+  const next = startAgain(app);
   await expect.poll(() => app.isRunning(), { timeout: 15_000 }).toBe(false);
+  await expect
+    .poll(() => timesLogged("Core process started"), { timeout: 15_000 })
+    .toBe(starts + 1);
+  // Its window is just opening: the end is clean all the same.
+  const status = statusOf(next);
+  next.kill("SIGINT");
+  expect(await status).toBe(0);
+});
+
+test("on macOS the application outlives its window, and two clicks on its icon open one", async () => {
+  const mac = await launch({ osName: "darwin", world: app.world });
+  const log = () => readFileSync(join(mac.dataFolder, "logs", "zelvanti-main.jsonl"), "utf8");
+  const windows = () => log().split("Page finished loading").length - 1;
+  await expect.poll(windows).toBe(1);
+  await mac.call("window.close").catch(() => {});
+  await new Promise((resume) => setTimeout(resume, 1000));
+  expect(mac.isRunning()).toBe(true);
+  const clicks = [startAgain(mac), startAgain(mac)];
+  expect(await Promise.all(clicks.map(statusOf))).toEqual([0, 0]);
+  await expect.poll(windows, { timeout: 15_000 }).toBe(2);
+  await new Promise((resume) => setTimeout(resume, 1000));
+  expect(windows()).toBe(2);
+  expect(await mac.quit()).toBe(0);
+  await mac.close();
 });

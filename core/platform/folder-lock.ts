@@ -5,13 +5,13 @@
 import "./sqlite-addresses";
 import { createHash } from "node:crypto";
 import { mkdirSync, rmSync } from "node:fs";
-import { connect, createServer } from "node:net";
+import { connect, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import Database from "better-sqlite3-multiple-ciphers";
 
-/** How long a later start tries to reach the first, which may itself just be starting. */
-const HAND_OVER_LIMIT_MS = 3000;
+/** How long a later start waits for one that is just starting, or that has yet to give its edit lock back. */
+const PATIENCE_MS = 15_000;
 
 export async function takeFolderLock(
   folder: string,
@@ -20,13 +20,15 @@ export async function takeFolderLock(
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true });
   const meetingPoint = meetingPointOf(folder);
-  if (!lockFile(join(folder, "running.lock"))) {
-    await handOver(meetingPoint, commandLine);
-    return false;
+  const limit = Date.now() + PATIENCE_MS;
+  while (!lockFile(join(folder, "running.lock"))) {
+    if (await sendTo(meetingPoint, JSON.stringify(commandLine))) return false;
+    if (Date.now() > limit) return false;
+    await new Promise((resume) => setTimeout(resume, 100));
   }
   // Whoever holds the lock owns the meeting point; one left behind by a killed process goes.
   if (process.platform !== "win32") rmSync(meetingPoint, { force: true });
-  const server = createServer((connection) => {
+  door = createServer((connection) => {
     let text = "";
     connection.setEncoding("utf8");
     connection.on("data", (part) => {
@@ -38,9 +40,18 @@ export async function takeFolderLock(
     });
     connection.on("error", () => {});
   });
-  server.on("error", () => {}); // Without a meeting point later starts just end.
-  server.listen(meetingPoint).unref();
+  door.on("error", () => {}); // Without a meeting point later starts just end.
+  door.listen(meetingPoint).unref();
   return true;
+}
+
+/** Where later starts hand over their arguments. */
+let door: Server | null = null;
+
+/** This application is ending: a later start waits for the lock and takes its place. */
+export function refuseLaterStarts(): void {
+  door?.close();
+  door = null;
 }
 
 /** Holds the lock: a database that nobody refers to is closed by itself. */
@@ -72,12 +83,6 @@ function meetingPointOf(folder: string): string {
   return process.platform === "win32"
     ? `\\\\.\\pipe\\zelvanti-${name}`
     : join(tmpdir(), `zelvanti-${name}.sock`);
-}
-
-async function handOver(meetingPoint: string, commandLine: string[]): Promise<void> {
-  const limit = Date.now() + HAND_OVER_LIMIT_MS;
-  while (!(await sendTo(meetingPoint, JSON.stringify(commandLine))) && Date.now() < limit)
-    await new Promise((resume) => setTimeout(resume, 100));
 }
 
 function sendTo(meetingPoint: string, text: string): Promise<boolean> {

@@ -143,8 +143,9 @@ export interface PortalOptions {
   height: number;
   userAgent?: string;
   /**
-   * Runs in every page and frame before the page's own scripts, in a world the page can't see. It
-   * finds one function there, `portal.send(channel, ...args)`, and nothing else of the application.
+   * Runs in every page and in its frames of the same site, before their own scripts, in a world that
+   * these can't see. It finds one function there, `portal.send(channel, ...args)`, for plain values,
+   * and nothing else of the application.
    */
   pageScript?: string;
   onMessage?: (channel: string, args: unknown[]) => void;

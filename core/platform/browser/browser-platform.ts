@@ -2,13 +2,21 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
+import { PAGES_ORIGIN } from "../../../common/pages";
 import { systemClock } from "../clock";
 import { computerName, hardwareId, osName, registerLinkScheme, userDataFolder } from "../computer";
 import { openCredentialStore } from "../credential-store";
 import { openDeviceUnlock } from "../device-unlock";
 import { systemFiles } from "../files";
-import { takeFolderLock } from "../folder-lock";
-import type { Application, AppWindow, Platform, QuitRequest, Windows } from "../platform";
+import { refuseLaterStarts, takeFolderLock } from "../folder-lock";
+import type {
+  Application,
+  AppWindow,
+  Platform,
+  QuitRequest,
+  WindowOptions,
+  Windows,
+} from "../platform";
 import { processSealing } from "../sealing";
 import { setting } from "../settings";
 import { hasDisplay, startBrowser } from "./browser";
@@ -55,6 +63,7 @@ export function createBrowserPlatform(
     hardwareId,
     whenReady: async () => {},
     requestQuit() {
+      refuseLaterStarts();
       let held = false;
       const request: QuitRequest = {
         holdBack: () => {
@@ -65,17 +74,25 @@ export function createBrowserPlatform(
       if (!held) void windows.end().finally(() => process.exit(0));
     },
     onQuitRequest: (listener) => on("quit-request", listener),
-    onSignal: (signal, listener) => void process.on(signal, listener),
+    onSignal: (signal, listener) =>
+      void process.on(signal, () => {
+        refuseLaterStarts();
+        listener();
+      }),
     onLastWindowClosed: (listener) => on("last-window-closed", listener),
     onActivated: (listener) => on("activated", listener),
     onLinkOpened: (listener) => on("link-opened", listener),
     exit: (status) => void windows.end().finally(() => process.exit(status)),
-    takeFolderLock: (onLaterStart) =>
-      takeFolderLock(userData, process.argv.slice(2), (commandLine) => {
+    async takeFolderLock(onLaterStart) {
+      const isFirst = await takeFolderLock(userData, process.argv.slice(2), (commandLine) => {
         onLaterStart(commandLine);
         // Starting the application once more is how one comes back to it.
         tell("activated");
-      }),
+      });
+      // Without a window nothing else would keep the process running until somebody ends it.
+      if (isFirst) systemClock.every(3_600_000, () => {});
+      return isFirst;
+    },
     registerLinkScheme: (scheme) =>
       registerLinkScheme(scheme, [process.execPath, ...process.argv.slice(1, 2)]),
   };
@@ -106,7 +123,10 @@ function applicationVersion(applicationFolder: string): string {
 class BrowserWindows implements Windows {
   private browser: Promise<BrowserContext> | null = null;
   private open_: MainWindow[] = [];
+  /** The windows open one after the other, so that each gets a page of its own. */
+  private opening: Promise<unknown> = Promise.resolve();
   private ending = false;
+  private isPictureTaken = false;
   private readonly handlers: WindowHandlers = {
     page: async () => ({ status: 404, body: "" }),
     headers: {},
@@ -137,7 +157,13 @@ class BrowserWindows implements Windows {
     this.handlers.message = handler;
   };
 
-  open: Windows["open"] = async (options) => {
+  open: Windows["open"] = (options) => {
+    const opened = this.opening.then(() => this.openNext(options));
+    this.opening = opened.catch(() => {});
+    return opened;
+  };
+
+  private async openNext(options: WindowOptions): Promise<MainWindow> {
     const context = await this.runningBrowser(options);
     const page = this.unusedPage(context) ?? (await context.newPage());
     const scripts = [
@@ -153,18 +179,19 @@ class BrowserWindows implements Windows {
     );
     this.open_.push(window);
     window.on("closed", () => this.closed(window));
-    if (!hasDisplay() && setting("ZELVANTI_BROWSER_PORT") === null) this.showPicture(window);
+    if (!hasDisplay() && setting("ZELVANTI_BROWSER_PORT") === null)
+      window.on("loaded", () => void this.showPicture(window).catch(() => {}));
     return window;
-  };
+  }
 
-  /** Without a display nobody sees the window, so its first page is there as a picture. */
-  private showPicture(window: MainWindow): void {
+  /** Without a display nobody sees the window, so its first page, and only that, is there as a picture. */
+  private async showPicture(window: MainWindow): Promise<void> {
+    if (this.isPictureTaken) return;
+    this.isPictureTaken = true;
     const path = join(this.profileFolder, "..", "window.png");
-    window.on("loaded", async () => {
-      await systemClock.sleep(1500);
-      await window.picture(path);
-      console.log(`There is no display here, so the window runs unseen. Its first page: ${path}`);
-    });
+    await systemClock.sleep(1500);
+    await window.picture(path);
+    console.log(`There is no display here, so the window runs unseen. Its first page: ${path}`);
   }
 
   all = (): AppWindow[] => this.open_.filter((window) => !window.isDestroyed());
@@ -182,16 +209,24 @@ class BrowserWindows implements Windows {
   }
 
   private runningBrowser(size: { width: number; height: number }): Promise<BrowserContext> {
-    this.browser ??= startBrowser(this.profileFolder, size, this.isPackaged).then((context) => {
-      context.on("close", () => {
-        this.browser = null;
-      });
-      return context;
-    });
-    this.browser.catch(() => {
-      this.browser = null;
-    });
-    return this.browser;
+    if (this.browser) return this.browser;
+    const started = startBrowser(this.profileFolder, size, this.isPackaged);
+    const forget = () => {
+      if (this.browser === started) this.browser = null;
+    };
+    started.then((context) => {
+      context.on("close", forget);
+      context.on("page", (page) => void this.closeStray(page).catch(() => {}));
+    }, forget);
+    this.browser = started;
+    return started;
+  }
+
+  /** What the browser opens besides our windows (by a menu, a shortcut, a page) closes at once. */
+  private async closeStray(page: Page): Promise<void> {
+    await this.opening;
+    const isOurs = this.open_.some((window) => window.shows(page));
+    if (!isOurs && !page.url().startsWith("devtools:")) await page.close();
   }
 
   /** A started browser has one empty page already. */
@@ -211,6 +246,6 @@ class BrowserWindows implements Windows {
 
 /** Links lead out only to the web and to mail; a dropped file or anything else leads nowhere. */
 async function openOutside(url: string): Promise<void> {
-  if (!/^(https?|mailto):/i.test(url)) return;
+  if (!/^(https?|mailto):/i.test(url) || url.startsWith(PAGES_ORIGIN)) return;
   await systemFiles.openLink(url).catch(() => {});
 }

@@ -3,7 +3,7 @@
  * us over a private pipe, and keeps nothing about the vault on disk: no cache, no typed forms, no
  * passwords.
  */
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
 import { systemClock } from "../clock";
@@ -17,6 +17,7 @@ const PREFERENCES = {
   autofill: { enabled: false, profile_enabled: false, credit_card_enabled: false },
   browser: { enable_spellchecking: false, has_seen_welcome_page: true },
   search: { suggest_enabled: false },
+  history: { saving_disabled: true },
   translate: { enabled: false },
 };
 
@@ -34,6 +35,7 @@ export async function startBrowser(
   if (!executablePath)
     throw new Error("Zelvanti shows its window in Chromium, Chrome or Edge. Please install one.");
   writePreferences(profileFolder);
+  keepNoSessions(profileFolder);
   const port = isPackaged ? null : setting("ZELVANTI_BROWSER_PORT");
   const options: LaunchOptions = {
     executablePath,
@@ -76,6 +78,18 @@ async function launchPatiently(
       if (!isHeld || attempt === 10) throw new Error(`The browser did not start: ${reason}`);
       await systemClock.sleep(500);
     }
+  }
+}
+
+/**
+ * A browser writes down what stands in the fields of open pages, so that it could restore them after a
+ * crash. A file in the place of each folder it would use for that leaves it nowhere to write.
+ */
+function keepNoSessions(profileFolder: string): void {
+  for (const name of ["Sessions", "Sessions_Encrypted"]) {
+    const path = join(profileFolder, "Default", name);
+    rmSync(path, { recursive: true, force: true });
+    writeFileSync(path, "");
   }
 }
 

@@ -8,6 +8,7 @@ import type { CDPSession, Page } from "playwright-core";
 import { decode, encode } from "../../../common/bridge/wire";
 import { PAGES_ORIGIN } from "../../../common/pages";
 import type { AppWindow, PageAnswer, WindowOptions } from "../platform";
+import { Listeners } from "./listeners";
 import {
   CALL_NAME,
   type Call,
@@ -30,8 +31,6 @@ export interface WindowHandlers {
 /** Answers longer than this many characters are fetched by the page, which is far quicker for them. */
 const LARGEST_MESSAGE = 100_000;
 
-type Listener = (...details: string[]) => void;
-
 interface PausedRequest {
   requestId: string;
   frameId: string;
@@ -53,9 +52,12 @@ export async function openMainWindow(
 }
 
 export class MainWindow implements AppWindow {
-  private readonly listeners = new Map<string, Set<Listener>>();
+  private readonly listeners = new Listeners();
+  readonly on = this.listeners.on;
   private readonly largeAnswers = new Map<string, Buffer>();
   private mainFrame = "";
+  /** The last of our pages that was shown; null while the window has strayed from them. */
+  private home: string | null = null;
   /** The script world of the main frame while it shows one of our pages. */
   private pageContext: number | null = null;
   private destroyed = false;
@@ -70,10 +72,13 @@ export class MainWindow implements AppWindow {
 
   async prepare(start: StartValues, scripts: string[]): Promise<void> {
     const { session, page } = this;
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.id === this.mainFrame) this.stayHome(frame.url);
+    });
     session.on("Runtime.executionContextCreated", ({ context }) => {
       const details: Record<string, unknown> = context.auxData ?? {};
       if (details.isDefault && details.frameId === this.mainFrame)
-        this.pageContext = context.origin === PAGES_ORIGIN ? context.id : null;
+        this.pageContext = this.home && context.origin === PAGES_ORIGIN ? context.id : null;
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
       if (executionContextId === this.pageContext) this.pageContext = null;
@@ -90,20 +95,18 @@ export class MainWindow implements AppWindow {
 
     page.on("close", () => {
       this.destroyed = true;
-      this.emit("closed");
+      this.listeners.emit("closed");
     });
-    page.on("crash", () => this.emit("process-gone", "crashed"));
+    page.on("crash", () => this.listeners.emit("process-gone", "crashed"));
     page.on("load", () => {
-      if (page.url().startsWith(PAGES_ORIGIN)) this.emit("loaded");
+      if (page.url().startsWith(PAGES_ORIGIN)) this.listeners.emit("loaded");
     });
-    // Pages can't open windows; what slips through closes at once.
-    page.on("popup", (popup) => void popup.close().catch(() => {}));
     page.on("dialog", (dialog) => void dialog.dismiss().catch(() => {}));
 
     const { frameTree } = await session.send("Page.getFrameTree");
     this.mainFrame = frameTree.frame.id;
     const source = [
-      `if (window === top && location.origin === ${JSON.stringify(PAGES_ORIGIN)}) {`,
+      `if (window === top && location.href.startsWith(${JSON.stringify(`${PAGES_ORIGIN}/`)})) {`,
       `globalThis[${JSON.stringify(START_NAME)}] = ${JSON.stringify(start)};`,
       ...scripts,
       "}",
@@ -131,8 +134,26 @@ export class MainWindow implements AppWindow {
     } catch (error) {
       if (this.destroyed) return;
       const description = String((error as Error).message).split("\n")[0] ?? "";
-      this.emit("load-failed", /net::(\w+)/.exec(description)?.[1] ?? "FAILED", description);
+      this.listeners.emit(
+        "load-failed",
+        /net::(\w+)/.exec(description)?.[1] ?? "FAILED",
+        description,
+      );
     }
+  }
+
+  /**
+   * Some ways out ask no server: a missing page's error page, an empty page, a document that the page
+   * made itself, a dropped file. From there the window comes back, and nothing leads there again.
+   */
+  private stayHome(url: string): void {
+    this.largeAnswers.clear();
+    const previous = this.home;
+    this.home = url.startsWith(`${PAGES_ORIGIN}/`) ? url : null;
+    if (this.home === null && previous !== null)
+      void this.session.send("Page.navigate", { url: previous }).catch(() => {});
+    if (this.home !== null && previous === null)
+      void this.session.send("Page.resetNavigationHistory").catch(() => {});
   }
 
   private async answerPage({ requestId, frameId, resourceType, request }: PausedRequest) {
@@ -176,7 +197,7 @@ export class MainWindow implements AppWindow {
     const [kind, request, channel, args] = JSON.parse(payload) as Call;
     if (kind === "send") return this.handlers.message(channel, decode(args) as unknown[], this);
     if (kind === "open-link") return this.handlers.openLink(channel);
-    if (kind === "focused") return this.emit("focused");
+    if (kind === "focused") return this.listeners.emit("focused");
     if (kind === "resized") return this.keepSizeLimits();
     try {
       const answer =
@@ -316,12 +337,8 @@ export class MainWindow implements AppWindow {
     return this.destroyed;
   }
 
-  on(event: string, listener: Listener): void {
-    this.listeners.set(event, (this.listeners.get(event) ?? new Set()).add(listener));
-  }
-
-  private emit(event: string, ...details: string[]): void {
-    for (const listener of this.listeners.get(event) ?? []) listener(...details);
+  shows(page: Page): boolean {
+    return this.page === page;
   }
 
   /** A picture of the window, for machines without a display. */

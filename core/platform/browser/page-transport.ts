@@ -130,14 +130,17 @@ window.open = (url) => {
   return null;
 };
 
-addEventListener("click", (event) => {
+function followLink(event: MouseEvent): void {
   const link = event.composedPath().find((target) => target instanceof HTMLAnchorElement);
   if (!link?.href || event.defaultPrevented) return;
   const leadsAway = !link.href.startsWith(`${location.origin}/`) && !link.href.startsWith("blob:");
-  if (!leadsAway && link.target !== "_blank") return;
+  if (!leadsAway && link.target !== "_blank" && event.type === "click") return;
   event.preventDefault();
   if (leadsAway) openOutside(link.href);
-});
+}
+addEventListener("click", followLink);
+// The middle button would open a tab of its own.
+addEventListener("auxclick", (event) => event.button === 1 && followLink(event));
 
 // A file dropped beside a place made for it would otherwise replace the page.
 for (const kind of ["dragover", "drop"] as const)

@@ -3,8 +3,9 @@
  * page script runs in a world that the site can't see, and can do nothing but send messages.
  */
 import type { Browser, BrowserContext, CDPSession, Frame, Page } from "playwright-core";
-import { decode } from "../../../common/bridge/wire";
 import type { PortalFrame, PortalOptions, PortalWindow } from "../platform";
+import { hasDisplay } from "./browser";
+import { Listeners } from "./listeners";
 
 const WORLD = "zelvanti-portal";
 const SEND_NAME = "__portalSend";
@@ -15,7 +16,7 @@ function wrapPageScript(pageScript: string): string {
     if (globalThis.portal) return;
     const send = globalThis[${JSON.stringify(SEND_NAME)}];
     globalThis.portal = Object.freeze({
-      send: (channel, ...args) => send(JSON.stringify([String(channel), JSON.stringify(args)])),
+      send: (channel, ...args) => send(JSON.stringify([String(channel), args])),
     });
     ${pageScript}
   })();`;
@@ -53,10 +54,9 @@ export async function openPortalWindow(
   return portal;
 }
 
-type Listener = (...details: never[]) => void;
-
 class BrowserPortal implements PortalWindow {
-  private readonly listeners = new Map<string, Set<Listener>>();
+  private readonly listeners = new Listeners();
+  readonly on = this.listeners.on;
   private readonly prepared = new WeakMap<Page, Promise<CDPSession>>();
   private readonly frameIds = new WeakMap<Frame, string>();
   private framesSeen = 0;
@@ -70,6 +70,10 @@ class BrowserPortal implements PortalWindow {
   ) {}
 
   async start(): Promise<void> {
+    this.on("message", (payload: string) => {
+      const [channel, args] = JSON.parse(payload) as [string, unknown[]];
+      this.options.onMessage?.(channel, args);
+    });
     this.context.on("page", (page) => void this.prepare(page).catch(() => {}));
     this.main = await this.context.newPage();
     this.main.on("close", () => void this.close());
@@ -89,29 +93,30 @@ class BrowserPortal implements PortalWindow {
 
   private async prepareOnce(page: Page): Promise<CDPSession> {
     page.on("load", () => {
-      if (!isErrorPage(page.url())) this.emit("page-loaded", page.url());
+      if (!isErrorPage(page.url())) this.listeners.emit("page-loaded", page.url());
     });
     page.on("framenavigated", (frame) => void this.follow(page, frame));
     page.on("requestfailed", (request) => {
       const failure = request.failure()?.errorText ?? "failed";
       const left = failure === "net::ERR_ABORTED";
       if (request.isNavigationRequest() && !request.frame().parentFrame() && !left)
-        this.emit("load-failed", request.url(), failure);
+        this.listeners.emit("load-failed", request.url(), failure);
     });
+    // Whoever sits before the portal answers its questions; unheard ones would be answered with "no".
+    if (hasDisplay()) page.on("dialog", () => {});
     const session = await this.context.newCDPSession(page);
     await this.installPageScript(session);
+    await this.keepDownloads(session);
     // A pop-up may have begun to load before it was announced.
     await Promise.all(page.frames().map((frame) => this.runPageScript(session, frame)));
     return session;
   }
 
   private async installPageScript(session: CDPSession): Promise<void> {
-    const { pageScript, onMessage } = this.options;
+    const { pageScript } = this.options;
     if (!pageScript) return;
     session.on("Runtime.bindingCalled", ({ name, payload }) => {
-      if (name !== SEND_NAME) return;
-      const [channel, args] = JSON.parse(payload) as [string, string];
-      onMessage?.(channel, decode(args) as unknown[]);
+      if (name === SEND_NAME) this.listeners.emit("message", payload);
     });
     await Promise.all([
       session.send("Runtime.enable"),
@@ -122,6 +127,13 @@ class BrowserPortal implements PortalWindow {
         worldName: WORLD,
       }),
     ]);
+  }
+
+  /** What people download goes where their browser puts it, not into a folder that ends with the window. */
+  private async keepDownloads(session: CDPSession): Promise<void> {
+    const { browserContextId } = (await session.send("Target.getTargetInfo")).targetInfo;
+    const behavior = "default";
+    await session.send("Browser.setDownloadBehavior", { behavior, browserContextId });
   }
 
   private async runPageScript(session: CDPSession, frame: Frame): Promise<void> {
@@ -151,7 +163,7 @@ class BrowserPortal implements PortalWindow {
       return; // The frame went away while it loaded.
     }
     if (frame.parentFrame() && frame.url() === url && !isErrorPage(url))
-      this.emit("frame-loaded", this.describe(frame));
+      this.listeners.emit("frame-loaded", this.describe(frame));
   }
 
   async load(url: string): Promise<void> {
@@ -193,19 +205,11 @@ class BrowserPortal implements PortalWindow {
     if (this.destroyed) return;
     this.destroyed = true;
     await this.context.close().catch(() => {});
-    this.emit("closed");
+    this.listeners.emit("closed");
   }
 
   isDestroyed(): boolean {
     return this.destroyed;
-  }
-
-  on(event: string, listener: Listener): void {
-    this.listeners.set(event, (this.listeners.get(event) ?? new Set()).add(listener));
-  }
-
-  private emit(event: string, ...details: unknown[]): void {
-    for (const listener of this.listeners.get(event) ?? []) listener(...(details as never[]));
   }
 }
 

@@ -1,0 +1,88 @@
+/**
+ * The main window in the hands of a person: it stays on the application's own pages whatever is
+ * clicked, pressed or dropped, and its browser remembers nothing of what was typed.
+ */
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { PAGES_ORIGIN } from "../common/pages";
+import { launch, type RunningApp } from "./app";
+
+let app: RunningApp;
+
+beforeAll(async () => {
+  app = await launch();
+});
+afterAll(() => app?.close());
+
+const HOME = `${PAGES_ORIGIN}/index.html`;
+
+test.each([
+  ["back", "history.back()"],
+  ["an empty page", "location.href = 'about:blank'"],
+  ["a page that isn't there", "location.href = '/nowhere.html'"],
+  [
+    "a document made by a page",
+    `location.href = URL.createObjectURL(new Blob(
+      ["<script>localStorage.found = typeof zelvanti</script>"], { type: "text/html" }))`,
+  ],
+  ["a file", "location.href = 'file:///etc/hostname'"],
+  [
+    "a form",
+    `const form = document.createElement("form"); form.action = "https://example.com/form";
+    document.body.append(form); form.submit()`,
+  ],
+  [
+    "a refresh",
+    `document.head.insertAdjacentHTML("beforeend",
+    '<meta http-equiv="refresh" content="0;url=https://example.com/refresh">')`,
+  ],
+])("the window stays or comes back: %s", async (_name, way) => {
+  await app.page.evaluate(`setTimeout(() => { ${way} }); 0`);
+  await app.page.waitForTimeout(500);
+  await app.page.waitForFunction("globalThis.zelvanti !== undefined");
+  expect(app.page.url().split("#")[0]).toBe(HOME);
+  expect(await app.call("app.getVersion")).toBe("1.0.0");
+  expect(await app.page.evaluate("localStorage.found ?? 'undefined'")).toBe("undefined");
+});
+
+test("no tab or second window opens beside it", async () => {
+  await app.page.evaluate(`document.body.insertAdjacentHTML("afterbegin",
+    '<a id="out" href="https://example.com/middle" style="position:fixed;z-index:9999">out</a>')`);
+  await app.page.click("#out", { button: "middle" });
+  await expect.poll(() => app.openedLinks()).toContain("https://example.com/middle");
+  const context = app.page.context();
+  // What a menu or a shortcut of the browser would do.
+  const session = await context.newCDPSession(app.page);
+  await session.send("Target.createTarget", { url: HOME, newWindow: true });
+  await expect.poll(() => context.pages().length).toBe(1);
+  expect(app.isRunning()).toBe(true);
+});
+
+test("the browser writes down nothing of what people type", async () => {
+  const typed = { name: "asha-typed-this", pan: "ABCPK1234Z", password: "Sup3r-secret-phrase" };
+  await app.page.evaluate(`document.body.insertAdjacentHTML("afterbegin",
+    '<form id="form" style="position:fixed;z-index:9999" onsubmit="return false">' +
+    '<input id="name" name="username"><input id="pan" name="pan">' +
+    '<input id="password" name="password" type="password"><button id="send">Send</button></form>')`);
+  for (const [field, text] of Object.entries(typed)) await app.page.type(`#${field}`, text);
+  await app.page.click("#send");
+  await app.page.evaluate(`document.title = "Folio of Asha"; location.hash = "#/elsewhere"`);
+  await app.page.waitForTimeout(3000);
+  await app.quit();
+  expect(
+    filesWith(join(app.dataFolder, "browser"), [...Object.values(typed), "Folio of Asha"]),
+  ).toEqual([]);
+});
+
+/** A browser writes some texts with one byte for each character and some with two. */
+function filesWith(folder: string, texts: string[]): string[] {
+  const needles = texts.flatMap((text) => [Buffer.from(text), Buffer.from(text, "utf16le")]);
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name))
+    .filter((path) => {
+      const content = readFileSync(path);
+      return needles.some((needle) => content.includes(needle));
+    });
+}
