@@ -1,119 +1,148 @@
 /**
- * Signing in with Google as people do it: on the consent page, in a real browser, with the core's
- * own services waiting for the browser to come back.
+ * Connecting Google accounts as people do it: the application opens Google's page in the system's
+ * browser, and waits for them to come back. Whatever they do there, no secret is left lying about.
  */
-import { randomBytes } from "node:crypto";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { SyncStatus } from "../common/records/backup";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 import { ManualClock } from "../core/platform/clock";
 import { useTestPlatform } from "../core/platform/test-platform";
-import { OSKeystoreService } from "../core/security/key-ring-store";
-import { SessionManager } from "../core/security/session";
 import { EmailSignInService } from "../core/sync/google/email-sign-in";
-import { type GoogleDouble, startGoogleDouble } from "../standins/google/google-double";
+import { startGoogleDouble } from "../standins/google/google-double";
+import { launch, type RunningApp } from "./app";
 
-const signIns = EmailSignInService.getInstance();
 const ASHA = "asha@example.com";
+const ROHAN = "rohan@example.com";
 
-let browser: Browser;
-let clock: ManualClock;
-let google: GoogleDouble;
-let opened: Promise<Page>;
+let app: RunningApp;
+let systemBrowser: Browser;
 
 beforeAll(async () => {
-  browser = await chromium.launch({
+  systemBrowser = await chromium.launch({
     executablePath: findBrowser() ?? undefined,
     args: ["--no-sandbox"],
   });
+  app = await launch();
+  await app.call("onboarding.setPath", "new");
+  await app.call("onboarding.setupPassword", "a long enough password");
 });
-afterAll(() => browser.close());
+afterAll(async () => {
+  await systemBrowser?.close();
+  await app?.close();
+});
 
-beforeEach(async () => {
-  clock = new ManualClock(Date.now());
-  const platform = useTestPlatform({ clock });
-  google = await startGoogleDouble({ now: () => clock.now() });
-  for (const [name, value] of Object.entries(google.settings())) vi.stubEnv(name, value);
-  SessionManager.getInstance().createSession();
-  SessionManager.getInstance().setOAuthKey(randomBytes(32));
-  opened = new Promise((resolve) => {
-    platform.files.openLink = async (url) => {
-      const page = await browser.newPage();
-      await page.goto(url);
-      resolve(page);
-    };
+/** Starts a sign-in in the application, and answers what it says once the person is done at Google. */
+async function signIn(
+  operation: string,
+  argument: unknown,
+  atGoogle: (page: Page) => Promise<unknown>,
+): Promise<{ answer: unknown; heading: string | null }> {
+  const before = app.openedLinks().length;
+  const answer = app.call(operation, argument);
+  await expect.poll(() => app.openedLinks().length).toBe(before + 1);
+  const page = await systemBrowser.newPage();
+  await page.goto(app.openedLinks().at(-1) ?? "");
+  await atGoogle(page);
+  const outcome = { answer: await answer, heading: await page.locator("h1, h2").textContent() };
+  await page.close();
+  return outcome;
+}
+
+const attempt = { provider: "gmail", cancellationId: "attempt" };
+const press = (name: string) => (page: Page) => page.getByRole("button", { name }).click();
+const continueAs = (name: string) => async (page: Page) => {
+  await page.getByText(name).click();
+  await press("Continue")(page);
+};
+/** How many accounts' tokens are kept, the data service's included. */
+function keptTokens(): number {
+  const file = join(app.dataFolder, "vault", "tokens.json");
+  return existsSync(file) ? Object.keys(JSON.parse(readFileSync(file, "utf8"))).length : 0;
+}
+
+test("a sign-in that isn't finished is explained, and nothing is kept", async () => {
+  const withoutDrive = await signIn("onboarding.emailSignIn", attempt, async (page) => {
+    await page.getByLabel("backup data in your Google Drive").uncheck();
+    await press("Continue")(page);
   });
-});
-
-afterEach(async () => {
-  SessionManager.getInstance().clearSession();
-  vi.unstubAllEnvs();
-  await (await opened).close();
-  await google.close();
-});
-
-const signIn = (targetEmail?: string) =>
-  signIns.registerEmail("gmail", "identity_drive", "attempt", { targetEmail });
-const storedTokens = (email: string) =>
-  OSKeystoreService.getInstance().getEncryptedOAuthData(email);
-const heading = async () => (await opened).getByRole("heading").textContent();
-
-test("choosing an account and continuing connects it", async () => {
-  const result = signIn();
-  const page = await opened;
-  await page.getByText("Rohan Sharma").click();
-  await page.getByRole("button", { name: "Continue" }).click();
-  expect(await result).toMatchObject({
-    success: true,
-    email: "rohan@example.com",
-    name: "Rohan Sharma",
-  });
-  expect(await heading()).toBe("Authentication successful.");
-  expect(await storedTokens("rohan@example.com")).toMatchObject({ token_type: "Bearer" });
-});
-
-test("leaving the Drive permission out is explained, and nothing is kept", async () => {
-  const result = signIn();
-  const page = await opened;
-  await page.getByLabel("backup data in your Google Drive").uncheck();
-  await page.getByRole("button", { name: "Continue" }).click();
-  expect(await result).toEqual({
+  expect(withoutDrive.answer).toEqual({
     success: false,
     error:
       "Drive access permission is required for cloud backup. Please grant Drive access and try again.",
   });
-  expect(await storedTokens(ASHA)).toBeNull();
-});
 
-test("another account than the one to reconnect is turned away", async () => {
-  const result = signIn(ASHA);
-  const page = await opened;
-  await page.getByPlaceholder("Use another account").fill("anil.kumar@example.com");
-  await page.getByRole("button", { name: "Continue" }).click();
-  expect(await result).toEqual({ success: false, error: `Please sign in with ${ASHA}` });
-  expect(await storedTokens("anil.kumar@example.com")).toBeNull();
-});
-
-test("a sign-in is cancelled at Google, or in the application", async () => {
-  const atGoogle = signIn();
-  await (await opened).getByRole("button", { name: "Cancel" }).click();
-  expect(await atGoogle).toEqual({
-    success: false,
-    error: "Failed to complete sign-in. Please try again.",
+  expect(await signIn("onboarding.emailSignIn", attempt, press("Cancel"))).toEqual({
+    answer: { success: false, error: "Failed to complete sign-in. Please try again." },
+    heading: "Authentication failed.",
   });
-  expect(await heading()).toBe("Authentication failed.");
 
-  const here = signIn();
-  await vi.waitFor(() => expect(signIns.cancelOAuthFlow("gmail", "attempt")).toBe(true));
-  expect(await here).toEqual({ success: false, error: "Sign-in was cancelled. Please try again." });
+  const calledOff = await signIn("onboarding.emailSignIn", attempt, async (page) => {
+    expect(await app.call("email.cancelOAuthFlow", attempt)).toEqual({ success: true });
+    await press("Continue")(page);
+    await page.waitForURL(/^chrome-error:/);
+  });
+  const error = "Sign-in was cancelled. Please try again.";
+  expect(calledOff.answer).toEqual({ success: false, error });
+  expect(keptTokens()).toBe(0);
 });
 
-test("who comes back after the limit finds nobody waiting", async () => {
-  const result = signIn();
-  const page = await opened;
+test("accounts are connected, and reconnected only as themselves", async () => {
+  expect(await signIn("onboarding.emailSignIn", attempt, continueAs("Asha"))).toEqual({
+    answer: { success: true, email: ASHA },
+    heading: "Authentication successful.",
+  });
+  await expect.poll(keptTokens).toBe(2);
+  await app.call("onboarding.markOnboardingComplete");
+  await app.call("appMode.ensureReady");
+  const { answer } = await signIn("backup.addDrive", attempt, continueAs("Rohan"));
+  expect(answer).toMatchObject({ status: "success", email: ROHAN });
+
+  const { emails } = await app.call<SyncStatus>("backup.getSyncStatus");
+  const rohan = emails.find(({ email }) => email === ROHAN);
+  const asAsha = await signIn("backup.reconnectEmail", rohan?.emailId, continueAs("Asha"));
+  expect(asAsha.answer).toEqual({ success: false, error: `Please sign in with ${ROHAN}` });
+  const asRohan = await signIn("backup.reconnectEmail", rohan?.emailId, continueAs("Rohan"));
+  expect(asRohan.answer).toEqual({ success: true, email: ROHAN });
+});
+
+test("no token, code or verifier is readable in any file or in what was printed", async () => {
+  await app.quit();
+  const { google, dataService } = app.world;
+  const clientSecret = app.settings.GOOGLE_OAUTH_CLIENT_SECRET ?? "";
+  // A web address spells the slash in a code differently; what follows it is secret enough.
+  const secrets = [clientSecret, ...google.secrets(), ...dataService.secrets()].map(
+    (secret) => secret.split("/").at(-1) ?? secret,
+  );
+  expect(secrets.length).toBeGreaterThan(10);
+  const files = readdirSync(app.dataFolder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name));
+  expect(files.filter((file) => file.endsWith(".jsonl"))).toHaveLength(2);
+  const readable = files.filter((file) => {
+    const content = readFileSync(file);
+    return secrets.some((secret) => content.includes(secret));
+  });
+  expect(readable).toEqual([]);
+  expect(secrets.filter((secret) => app.output.includes(secret))).toEqual([]);
+});
+
+test("who comes back after two minutes finds nobody waiting", async () => {
+  // The same services in this process, where the clock can be set.
+  const clock = new ManualClock(Date.now());
+  const platform = useTestPlatform({ clock });
+  const google = await startGoogleDouble();
+  for (const [name, value] of Object.entries(google.settings())) vi.stubEnv(name, value);
+  const result = EmailSignInService.getInstance().registerEmail("gmail", "identity_drive");
+  await expect.poll(() => platform.opened).toHaveLength(1);
+  const page = await systemBrowser.newPage();
+  await page.goto(platform.opened[0] ?? "");
   await clock.advance(120_000);
   expect(await result).toEqual({ success: false, error: "Sign-in timed out. Please try again." });
-  await page.getByRole("button", { name: "Continue" }).click();
+  await press("Continue")(page);
   await page.waitForURL(/^chrome-error:/);
-  expect(await storedTokens(ASHA)).toBeNull();
+  vi.unstubAllEnvs();
+  await google.close();
 });

@@ -120,6 +120,11 @@ export class DataServiceDouble {
     return token;
   }
 
+  /** Every access token that works now, to make sure that none is found in a log or file. */
+  secrets(): string[] {
+    return [...this.accessTokens];
+  }
+
   /** No access token works any longer. */
   revokeAccess(): void {
     this.accessTokens.clear();
