@@ -60,6 +60,7 @@ test("saving an address again changes its name only", () => {
   expect(save("rohan sharma", "unknown")).toEqual({ status: "created" });
   expect(save("ROHAN SHARMA", "outlook", true)).toEqual({ status: "upToDate" });
   expect(save()).toEqual({ status: "upToDate" });
+  expect(save("  ")).toEqual({ status: "upToDate" });
   expect(save("Rohan Iyer")).toEqual({
     status: "updated",
     changes: [{ field: "Name", oldValue: "Rohan Sharma", newValue: "Rohan Iyer" }],

@@ -138,7 +138,8 @@ export class EmailRepository extends BaseRepository {
 
   private updateName(known: EmailAccountRecord, name: string | null): ImportSaveResult {
     const { id, name: oldValue } = known;
-    if (name === null || name === oldValue) return { id, result: { status: "upToDate" } };
+    // A name of blanks tells nothing, and must not take the place of one that does.
+    if (!name || name === oldValue) return { id, result: { status: "upToDate" } };
     this.run("UPDATE emails SET name = ?, updated_at = CURRENT_TIMESTAMP WHERE id = ?", [name, id]);
     const changes = [{ field: "Name", oldValue, newValue: name }];
     return { id, result: { status: "updated", changes } };
