@@ -186,6 +186,19 @@ test("of two files with one name, every computer finds the one made first", asyn
   expect(all.map(({ fileId }) => fileId).sort()).toEqual([earlier, later].sort());
 });
 
+test("files made at the same instant are told apart, whichever was written last", async () => {
+  const name = "sync_lock.json";
+  const createdTime = "2025-01-02T10:00:00.000Z";
+  const ids = ["one", "two"].map((id) => google.place(EMAIL, { id, name, createdTime }));
+  const found = new Set<string | undefined>();
+  for (const id of ids) {
+    await clock.advance(1000);
+    await upload("written", name, id);
+    found.add((await store.findFileByName(EMAIL, name, connection))?.fileId);
+  }
+  expect(found.size).toBe(1);
+});
+
 test("names with quotes and backslashes are found, and only they", async () => {
   const name = "Asha's \\ will' or name != '";
   google.place(EMAIL, { name: "Another" });

@@ -289,7 +289,7 @@ export class GmailDriveService {
         duplicate_count: found.length,
       });
     }
-    const [first] = found.sort((a, b) => createdAt(a) - createdAt(b));
+    const [first] = found.sort(byCreation);
     return first ? referenceTo(first) : null;
   }
 
@@ -431,6 +431,9 @@ function describeDriveFile(entry: DriveEntry): DriveFile {
 
 const referenceTo = ({ id = "", modifiedTime = "" }: DriveEntry) => ({ fileId: id, modifiedTime });
 const createdAt = ({ createdTime }: DriveEntry) => Date.parse(createdTime ?? "") || 0;
+/** Drive's own order changes with every write, so files of one instant are told apart by their ids. */
+const byCreation = (a: DriveEntry, b: DriveEntry) =>
+  createdAt(a) - createdAt(b) || ((a.id ?? "") < (b.id ?? "") ? -1 : 1);
 const statusOf = (error: unknown) => (error instanceof GoogleError ? error.status : undefined);
 const failure = (error: string): DriveFailure => ({ success: false, error });
 
