@@ -26,37 +26,47 @@ const MAY_USE = {
 const DOMAINS = ["core/security", "core/sync", "core/funds", "core/portals", "core/records"];
 const BELOW_DOMAINS = ["common", "core/platform", "core/app", "core/store"];
 
-/** Words that only some files may contain. */
+/** What only some files may use: packages by their names, and words. */
 const ONE_PLACE = [
   {
-    words: /from "better-sqlite3-multiple-ciphers"/,
+    packages: ["better-sqlite3-multiple-ciphers", "node:sqlite"],
     only: ["core/store/", "core/platform/folder-lock.ts", "standins/", "journeys/", "bench/"],
     why: "only core/store opens a database",
   },
   {
-    words: /\bprocess\.(platform|env)\b|from "node:child_process"|from "playwright-core"/,
+    packages: ["child_process", "node:child_process", "playwright-core", "@napi-rs/keyring"],
+    words:
+      /\bprocess\s*(\.|\?\.|\[["'])\s*(platform|env)\b|\}\s*=\s*process\b|["'](node:)?process["']/,
     only: ["core/platform/", "standins/", "journeys/", "bench/"],
     why: "only core/platform asks the machine for anything",
   },
 ];
+
+/** Which accounts are connected concerns every domain. */
+const EVERYBODYS = ["EmailRepository"];
+
+/** Every way to name another file or package, with what is taken from it where that is said. */
+const IMPORTS =
+  /(?:\b(?:import|export)\s+(?:type\s+)?([\w\s{},*$]*?)\s*from|\bimport|\brequire)\s*\(?\s*["']([^"'\n]+)["']/g;
 
 const faults = [];
 
 for (const file of sourceFiles(root)) {
   const text = readFileSync(join(root, file), "utf8");
   const isTest = /\.test\.tsx?$/.test(file);
-  for (const { words, only, why } of ONE_PLACE)
-    if (!isTest && words.test(text) && !only.some((place) => file.startsWith(place)))
-      faults.push(`${file}: ${why}`);
+  const imports = [...text.matchAll(IMPORTS)].map(([, names = "", from = ""]) => ({ names, from }));
 
-  const imports = text.matchAll(
-    /^\s*(?:import|export)\b[^;"']*["'](\.[^"']+)["']|import\(["'](\.[^"']+)["']\)/gm,
-  );
-  for (const [, atTop, later] of imports) {
-    const target = relative(root, join(root, dirname(file), atTop ?? later))
+  for (const { packages, words, only, why } of ONE_PLACE) {
+    const isUsed = words?.test(text) || imports.some(({ from }) => packages.includes(from));
+    if (isUsed && !isTest && !only.some((place) => file.startsWith(place)))
+      faults.push(`${file}: ${why}`);
+  }
+  for (const { names, from } of imports) {
+    if (!from.startsWith(".")) continue;
+    const target = relative(root, join(root, dirname(file), from))
       .split(sep)
       .join("/");
-    const fault = checkImport(file, target, isTest);
+    const fault = checkImport(file, target, names, isTest);
     if (fault) faults.push(`${file} uses ${target}: ${fault}`);
   }
 }
@@ -66,8 +76,8 @@ if (faults.length > 0) {
   process.exit(1);
 }
 
-/** @param {string} file @param {string} target @param {boolean} isTest */
-function checkImport(file, target, isTest) {
+/** @param {string} file @param {string} target @param {string} names @param {boolean} isTest */
+function checkImport(file, target, names, isTest) {
   const from = layerOf(file);
   const to = layerOf(target);
   if (!from || !to) return null;
@@ -78,7 +88,8 @@ function checkImport(file, target, isTest) {
   if (allowed === "domain") {
     if (BELOW_DOMAINS.includes(to)) return null;
     if (!DOMAINS.includes(to)) return "a domain uses only what lies below it and other domains";
-    return /repository/.test(target)
+    const repositories = names.match(/\w*Repository\b/g) ?? [];
+    return repositories.some((name) => !EVERYBODYS.includes(name))
       ? "a domain uses another's services, never its repositories"
       : null;
   }
@@ -98,7 +109,7 @@ function sourceFiles(folder) {
     .filter((name) => !name.includes("/"))
     .flatMap((top) =>
       readdirSync(join(folder, top), { recursive: true, withFileTypes: true })
-        .filter((entry) => entry.isFile() && /\.(tsx?|mjs)$/.test(entry.name))
+        .filter((entry) => entry.isFile() && /\.m?[jt]sx?$/.test(entry.name))
         .map((entry) => relative(folder, join(entry.parentPath, entry.name)).split(sep).join("/")),
     );
 }
