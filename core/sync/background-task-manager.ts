@@ -172,7 +172,8 @@ export class BackgroundTaskManager {
       if (!drive || !AppModeService.getInstance().canWrite()) return;
       const request = { emailIds: [drive.id] };
       const results = await this.backUp("backup-sync-sign-out", request, { evenIfTimedOut: true });
-      if (!results.some(({ status }) => status === "success")) return;
+      // A document that can't be sent doesn't count: it isn't what another computer would overwrite.
+      if (!results.some(({ dbStatus }) => dbStatus === "success")) return;
     }
   }
 

@@ -46,7 +46,8 @@ export async function findCloudVault(
   const files = await storage.listFilesByName(email, CLOUD_METADATA_FILENAME, clients);
   const newestFirst = files.sort((a, b) => b.modifiedTime.localeCompare(a.modifiedTime));
   for (const { fileId } of newestFirst) {
-    const bundle = parseCloudMetadataBundle(parseJson(await download(drive, fileId)));
+    const content = await downloadIfThere(drive, fileId);
+    const bundle = content && parseCloudMetadataBundle(parseJson(content));
     if (!bundle || !isSameAddress(bundle.createdBy, primaryAddress)) continue;
     const image = await storage.getFileInfo(email, bundle.databaseFileId, clients);
     if (image.error) throw new Error(image.error);
@@ -62,16 +63,19 @@ export async function findBoard(
   const { storage, email, clients } = drive;
   const file = await storage.findFileByName(email, CLOUD_SYNC_STATE_FILENAME, clients);
   if (!file) return null;
-  const board = parseSyncState(parseJson(await download(drive, file.fileId)));
+  const content = await downloadIfThere(drive, file.fileId);
+  if (!content) return null;
+  const board = parseSyncState(parseJson(content));
   if (!board) logger.warn(`CloudVault: The device board of ${email} is damaged`);
   return { fileId: file.fileId, board };
 }
 
-/** The file's bytes; rejects when they can't be had. */
-export async function download(drive: OpenDrive, fileId: string): Promise<Buffer> {
+/** The file's bytes; null when it is gone, though Drive may still list it for a while. */
+export async function downloadIfThere(drive: OpenDrive, fileId: string): Promise<Buffer | null> {
   const answer = await drive.storage.downloadBackup(drive.email, fileId, drive.clients);
-  if (!answer.success) throw new Error(answer.error);
-  return answer.data;
+  if (answer.success) return answer.data;
+  if (answer.status === 404) return null;
+  throw new Error(answer.error);
 }
 
 export function parseSyncState(value: unknown): SyncStateFile | null {

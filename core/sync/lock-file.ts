@@ -3,7 +3,7 @@ import { CLOUD_SYNC_LOCK_FILENAME } from "../../common/cloud-objects";
 import { isNonEmptyString } from "../../common/text";
 import { ConfigService } from "../app/config";
 import { platform } from "../platform/platform";
-import { download, isRecord, type OpenDrive, parseJson } from "./cloud-vault";
+import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "./cloud-vault";
 import type { SyncDeviceIdentity } from "./google/device-identity";
 
 export interface SyncLockRecord {
@@ -31,8 +31,8 @@ export async function readLockFile(drive: OpenDrive): Promise<LockFile | null> {
   const found = await storage.findFileByName(email, CLOUD_SYNC_LOCK_FILENAME, clients);
   if (!found) return null;
   const readAt = platform().clock.now();
-  const record = parseLockRecord(parseJson(await download(drive, found.fileId)));
-  return { fileId: found.fileId, record, readAt };
+  const content = await downloadIfThere(drive, found.fileId);
+  return content && { fileId: found.fileId, record: parseLockRecord(parseJson(content)), readAt };
 }
 
 /** Without a file id a new file is made. */

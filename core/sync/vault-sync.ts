@@ -16,7 +16,7 @@ import { AppModeService } from "./app-mode";
 import { CloudKnowledge, type KnownBoard, listsDevice } from "./cloud-knowledge";
 import {
   type CloudVault,
-  download,
+  downloadIfThere,
   findBoard,
   findCloudVault,
   type OpenDrive,
@@ -409,11 +409,14 @@ async function prepareCloudDbToStaging(
   let image: Buffer | null = null;
   let plain: Buffer | null = null;
   try {
-    image = await download(drive, imageFileId).catch((error) => {
+    image = await downloadIfThere(drive, imageFileId).catch((error) => {
       logger.warn("VaultSyncService: the image can't be downloaded", error);
+      return null;
+    });
+    if (!image) {
       const message = "Couldn't download the latest data from Google Drive";
       throw new CheckFailed("cloudUnavailable", message);
-    });
+    }
     paths.clearVaultCloudDir();
     plain = EncryptionService.getInstance().decryptBufferData(image, bek);
     const staged = await DatabaseService.getInstance().materializePlainSqliteBufferToDekFile(

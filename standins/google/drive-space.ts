@@ -48,7 +48,9 @@ export class DriveSpace {
   place(given: PlacedFile): StoredFile {
     const { text, base64, ...stated } = given;
     const content = base64 ? Buffer.from(base64, "base64") : Buffer.from(text ?? "", "utf8");
-    const file = Object.assign(this.create(given.name, content), stated);
+    const file = this.create(given.name, content);
+    this.files.delete(file.id);
+    Object.assign(file, stated);
     this.files.set(file.id, file);
     return file;
   }

@@ -24,7 +24,13 @@ import { OSKeystoreService } from "../../security/key-ring-store";
 import { DatabaseService } from "../../store/database";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { BackupRun } from "../backup-run";
-import { download, findBoard, findCloudVault, type OpenDrive, parseJson } from "../cloud-vault";
+import {
+  downloadIfThere,
+  findBoard,
+  findCloudVault,
+  type OpenDrive,
+  parseJson,
+} from "../cloud-vault";
 import { EventBroadcaster } from "../event-broadcaster";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
@@ -317,7 +323,8 @@ async function reasonToKeepAll(
   const owner = primaryAddress(drive.email).trim().toLowerCase();
   for (const { id, name } of files) {
     if (name !== CLOUD_METADATA_FILENAME || !present.has(id)) continue;
-    const bundle = parseCloudMetadataBundle(parseJson(await download(drive, id)));
+    const content = await downloadIfThere(drive, id);
+    const bundle = content && parseCloudMetadataBundle(parseJson(content));
     if (!bundle || !present.has(bundle.databaseFileId)) continue;
     if (bundle.createdBy.trim().toLowerCase() !== owner) return ANOTHER_VAULT;
   }

@@ -1,0 +1,253 @@
+/** Two computers share one vault: whatever happens, no edit disappears and nobody stays locked out. */
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import type { Computer } from "../standins/computer/computer";
+import { Household } from "../standins/computer/household";
+import type { HeldRequest } from "../standins/computer/line";
+import type { View } from "../standins/computer/program";
+import { tellStory } from "../standins/computer/random-story";
+
+let household: Household;
+let a: Computer;
+let b: Computer;
+
+beforeAll(async () => {
+  household = await Household.setUp();
+  ({ a, b } = household);
+});
+
+afterAll(() => household?.close());
+
+describe("played through on purpose", () => {
+  beforeEach(() => household.startAnew());
+
+  it("hands the vault over: the next computer takes over the newer data and can write", async () => {
+    await signIn(a);
+    expect(await signIn(b)).toMatchObject({ canWrite: false, gates: BLOCKED, holder: "A" });
+
+    await a.do("type", "typed on A");
+    await quiet();
+    await signOut(a);
+    await b.do("tryAgain");
+    const staged = await see(b);
+    expect(staged.gates).toMatchObject({ syncLock: "held", dataUpToDate: "signInRequired" });
+    expect(staged.texts).toEqual(["first"]);
+
+    await finish(b);
+    expect(await signIn(b)).toMatchObject({
+      canWrite: true,
+      texts: ["first", "typed on A"],
+      keptCopies: [],
+    });
+  });
+
+  it("keeps edits aside and names them when another computer went on without them", async () => {
+    await signIn(a);
+    a.line.isOffline = true;
+    await a.do("type", "never sent");
+    await a.kill();
+
+    await signIn(b);
+    await b.do("takeOver");
+    await quiet();
+    // The same data version on both, with different edits.
+    expect(await b.do("type", "typed on B")).toBe(true);
+    await quiet();
+    await signOut(b);
+
+    a.line.isOffline = false;
+    await signIn(a);
+    await finish(a);
+    const { texts, keptCopies, notices, canWrite } = await signIn(a);
+    expect({ texts, canWrite }).toEqual({ texts: ["first", "typed on B"], canWrite: true });
+    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "never sent"]]);
+    expect(notices).toContain(keptCopies[0]?.name);
+  });
+
+  it("sends the last edit before a sign-out gives the lock away, or keeps the lock", async () => {
+    await signIn(a);
+    await a.do("type", "right before the sign-out");
+    await signOut(a);
+    expect(lock()).toMatchObject({ state: "free" });
+    await signIn(b);
+    await finish(b);
+    expect((await signIn(b)).texts).toContain("right before the sign-out");
+
+    await b.do("type", "typed on a train");
+    b.line.isOffline = true;
+    await signOut(b);
+    b.line.isOffline = false;
+    expect(lock()).toMatchObject({ state: "held", deviceName: "B" });
+    expect(await signIn(a)).toMatchObject({ canWrite: false, holder: "B" });
+    await signIn(b);
+    await signOut(b);
+    expect(lock()).toMatchObject({ state: "free" });
+  });
+
+  it("lets a late upload change nothing that the new holder of the lock has sent", async () => {
+    await signIn(a);
+    const late = await holdBack(a, "write zelvanti.enc", () => a.do("type", "on its way"));
+
+    await b.switchOn(household.now);
+    for (const press of ["signIn", "takeOver"] as const) {
+      await b.do(press);
+      await quietFor(b);
+    }
+    await b.do("type", "typed on B");
+    await quietFor(b);
+    await a.line.letIn(late);
+    a.line.deliver(late);
+    await quiet();
+    expect(await see(a)).toMatchObject({ canWrite: false, gates: BLOCKED, holder: "B" });
+
+    await signOut(b);
+    await a.do("tryAgain");
+    await quiet();
+    await finish(a);
+    const { texts, keptCopies } = await signIn(a);
+    expect(texts).toEqual(["first", "typed on B"]);
+    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "on its way"]]);
+  });
+
+  it("never lets 'Try again' make a computer writable on old data", async () => {
+    await signIn(a);
+    await signIn(b);
+    await b.do("takeOver");
+    await quiet();
+    await b.do("type", "typed on B");
+    await quiet();
+    await signOut(b);
+    // A learns at its next backup that the lock is gone.
+    await a.do("type", "too late");
+    expect(await see(a)).toMatchObject({ canWrite: false, gates: BLOCKED });
+
+    await a.do("tryAgain");
+    const { canWrite, gates } = await see(a);
+    expect({ canWrite, data: gates.dataUpToDate }).toEqual({
+      canWrite: false,
+      data: "signInRequired",
+    });
+  });
+
+  it.each([
+    ["image", "zelvanti.enc"],
+    ["bundle", "metadata.json"],
+    ["board", "sync_state.json"],
+    ["lock", "sync_lock.json"],
+  ])("mends a %s that is gone from Drive with the next edit", async (_what, name) => {
+    await signIn(a);
+    household.google.remove(household.email, name);
+    await a.do("type", "after the loss");
+    await quiet();
+    if (name === "sync_lock.json") await a.do("tryAgain");
+    await quiet();
+    await signOut(a);
+
+    await signIn(b);
+    await finish(b);
+    expect(await signIn(b)).toMatchObject({ canWrite: true, texts: ["first", "after the loss"] });
+  });
+
+  it("lets another computer take over when the one with the lock is lost, or the lock is damaged", async () => {
+    await signIn(a);
+    await a.kill();
+    await signIn(b);
+    household.google.remove(household.email, "sync_state.json");
+    // The screen on which to take over shows this computer even without a list in the cloud.
+    expect(await b.do("devices")).toMatchObject({
+      ok: true,
+      devices: [{ deviceName: "B", lastSyncedAt: "" }],
+      lock: { state: "heldByOther", holderDeviceName: "A" },
+    });
+    await b.do("takeOver");
+    expect(await see(b)).toMatchObject({ canWrite: true });
+
+    await signOut(b);
+    household.google.remove(household.email, "sync_lock.json");
+    household.google.place(household.email, { name: "sync_lock.json", text: "{ half a re" });
+    expect(await signIn(b)).toMatchObject({ canWrite: false, gates: BLOCKED });
+    expect(await b.do("devices")).toMatchObject({ ok: true, lock: { state: "heldByOther" } });
+    await b.do("takeOver");
+    expect(await see(b)).toMatchObject({ canWrite: true });
+  });
+
+  it("gives back a lock that it gets only after the sign-out", async () => {
+    const late = await holdBack(a, "write sync_lock.json", () => a.do("signIn"));
+    await a.line.letIn(late);
+    await a.do("signOut");
+    await household.wait(1_000);
+    a.line.deliver(late);
+    await quiet();
+    expect(lock()).toMatchObject({ state: "free", deviceName: "A" });
+    expect(await signIn(b)).toMatchObject({ canWrite: true });
+  });
+});
+
+describe("random stories", () => {
+  /** `STORIES=417` tells one again, `STORIES=1-500` many. */
+  const [from = 1, to = from] = (process.env.STORIES ?? "1-8").split("-").map(Number);
+  for (let seed = from; seed <= to; seed++) {
+    it(`number ${seed}`, async () => {
+      const { faults, log } = await tellStory(household, seed, 40 + ((seed * 37) % 200));
+      expect(faults, log.join("\n")).toEqual([]);
+    });
+  }
+});
+
+const BLOCKED = { syncLock: "blocked" };
+
+const quiet = () => household.quiet();
+
+async function see(computer: Computer): Promise<View> {
+  await quiet();
+  return computer.do("look");
+}
+
+async function signIn(computer: Computer): Promise<View> {
+  if (!computer.isOn) await computer.switchOn(household.now);
+  await computer.do("signIn");
+  return see(computer);
+}
+
+async function signOut(computer: Computer): Promise<void> {
+  await computer.do("signOut");
+  await quiet();
+}
+
+/** "Finish the update", which signs out. */
+async function finish(computer: Computer): Promise<void> {
+  expect((await see(computer)).gates.dataUpToDate).toBe("signInRequired");
+  await computer.do("finish");
+  await quiet();
+}
+
+function lock(): unknown {
+  return household.google.readJson(household.email, "sync_lock.json");
+}
+
+/** Lets a computer work until it sends that request, which stays on its way. */
+async function holdBack(
+  computer: Computer,
+  label: string,
+  begin: () => unknown,
+): Promise<HeldRequest> {
+  if (!computer.isOn) await computer.switchOn(household.now);
+  const { line } = computer;
+  line.isOpen = false;
+  await begin();
+  for (let round = 0; round < 200; round++) {
+    await household.wait(1_000, [computer]);
+    const found = line.held.find((held) => held.label === label);
+    if (found) return found;
+    for (const held of [...line.held]) {
+      await line.letIn(held);
+      line.deliver(held);
+    }
+  }
+  throw new Error(`${computer.name} never came to "${label}"`);
+}
+
+/** The other computer's requests stay where they are. */
+async function quietFor(computer: Computer): Promise<void> {
+  computer.line.isOpen = true;
+  for (let round = 0; round < 4; round++) await household.wait(6_000, [computer]);
+}

@@ -1,0 +1,125 @@
+/**
+ * Starts a computer of the household in a process of its own and drives it. Switching it off is a
+ * real kill; its data folder stays.
+ */
+import { type ChildProcess, fork } from "node:child_process";
+import { fileURLToPath } from "node:url";
+import type { GoogleDouble } from "../google/google-double";
+import { Line } from "./line";
+import type { Beginning, ComputerCommands, View } from "./program";
+
+const PROGRAM =
+  process.env.COMPUTER_PROGRAM ??
+  fileURLToPath(new URL("../../dist/standins/computer.js", import.meta.url));
+
+type Answer = { id: number; value?: unknown; error?: string; crash?: string };
+
+export type ComputerSetup = Pick<Beginning, "folder" | "name" | "keys" | "salt" | "email">;
+
+export class Computer {
+  readonly line: Line;
+  private process: ChildProcess | null = null;
+  /** Starting a program takes a while; one is always kept ready. */
+  private spare: ChildProcess = startProgram();
+  private readonly waiting = new Map<number, (answer: Answer) => void>();
+  private lastId = 0;
+  private starts = 0;
+  /** Errors that nothing in the core caught. */
+  readonly crashes: string[] = [];
+
+  constructor(
+    private readonly google: GoogleDouble,
+    readonly setup: ComputerSetup,
+  ) {
+    this.line = new Line(google, setup.email);
+  }
+
+  get name(): string {
+    return this.setup.name;
+  }
+
+  get isOn(): boolean {
+    return this.process !== null;
+  }
+
+  async switchOn(now: number, seed = 1): Promise<void> {
+    if (!this.line.url) await this.line.connect();
+    const started = this.spare;
+    this.process = started;
+    this.spare = startProgram();
+    started.on("message", (answer: Answer) => {
+      if (answer.crash) this.crashes.push(answer.crash);
+      this.waiting.get(answer.id)?.(answer);
+      this.waiting.delete(answer.id);
+    });
+    const { email } = this.setup;
+    await this.do("begin", {
+      ...this.setup,
+      now,
+      seed: seed * 1000 + ++this.starts,
+      settings: { ...this.google.settings(), ZELVANTI_GOOGLE_URL: this.line.url },
+      tokens: this.google.tokensFor(email),
+    });
+  }
+
+  /** As when the power goes: nothing of the program runs on. */
+  async kill(): Promise<void> {
+    const killed = this.process;
+    if (!killed) return;
+    this.process = null;
+    this.waiting.clear();
+    await end(killed);
+    this.line.cutAll();
+  }
+
+  async close(): Promise<void> {
+    await this.kill();
+    await end(this.spare);
+    await this.line.close();
+  }
+
+  do<Name extends keyof ComputerCommands>(
+    command: Name,
+    ...args: Parameters<ComputerCommands[Name]>
+  ): Promise<Awaited<ReturnType<ComputerCommands[Name]>>> {
+    const { process } = this;
+    if (!process) throw new Error(`${this.name} is switched off`);
+    const id = ++this.lastId;
+    return new Promise((resolve, reject) => {
+      this.waiting.set(id, ({ value, error }) => {
+        if (error) reject(new Error(`${this.name}, ${command}: ${error}`));
+        else resolve(value as Awaited<ReturnType<ComputerCommands[Name]>>);
+      });
+      process.send({ id, command, args });
+    });
+  }
+
+  /**
+   * Tells the time and waits until the computer can do no more without a request being answered or
+   * more time passing. Answers what it shows then; null when it is off.
+   */
+  async rest(now: number): Promise<View | null> {
+    while (this.isOn) {
+      const { openRequests, view } = await this.do("rest", now);
+      if (openRequests === this.line.held.length && !this.line.isMoving) return view;
+      await new Promise((resolve) => setImmediate(resolve));
+    }
+    return null;
+  }
+}
+
+function startProgram(): ChildProcess {
+  return fork(PROGRAM, {
+    env: { ...process.env, SQLITE_USE_URI: "1", TZ: "Asia/Kolkata" },
+    stdio: ["ignore", "ignore", "inherit", "ipc"],
+    serialization: "advanced",
+  });
+}
+
+function end(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return Promise.resolve();
+  return new Promise((resolve) => {
+    child.once("exit", () => resolve());
+    child.kill("SIGKILL");
+  });
+}

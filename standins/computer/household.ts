@@ -1,0 +1,122 @@
+/**
+ * Two computers that share one vault through one Google account, and the time that passes for all
+ * three. The household is set up once; every story then begins from the same state.
+ */
+import { randomBytes } from "node:crypto";
+import { cpSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type GoogleDouble, startGoogleDouble } from "../google/google-double";
+import { Computer, type ComputerSetup } from "./computer";
+
+const EMAIL = "asha@example.com";
+const MOST_QUIET_ROUNDS = 40;
+
+interface DriveFile {
+  id: string;
+  name: string;
+  base64: string;
+  createdTime: string;
+  modifiedTime: string;
+}
+
+export class Household {
+  readonly email = EMAIL;
+  now = Date.parse("2025-01-02T03:04:05.678Z");
+  google!: GoogleDouble;
+  a!: Computer;
+  b!: Computer;
+  private readonly root = mkdtempSync(join(tmpdir(), "zelvanti-household-"));
+  private files: DriveFile[] = [];
+
+  get computers(): [Computer, Computer] {
+    return [this.a, this.b];
+  }
+
+  /** A makes the vault, types "first" and backs up; B joins; both are signed out. */
+  static async setUp(): Promise<Household> {
+    const household = new Household();
+    household.google = await startGoogleDouble({ now: () => household.now });
+    const key = (bytes: number) => randomBytes(bytes).toString("base64");
+    const keys = { oek: key(32), bek: key(32), ebk: key(60) };
+    const computer = (name: string): Computer => {
+      const setup: ComputerSetup = {
+        name,
+        folder: household.folder(name),
+        keys: { ...keys, dek: key(32) },
+        salt: "ab".repeat(32),
+        email: EMAIL,
+      };
+      return new Computer(household.google, setup);
+    };
+    household.a = computer("A");
+    household.b = computer("B");
+    for (const each of household.computers) {
+      each.line.isOpen = true;
+      await each.switchOn(household.now);
+      await each.do(each === household.a ? "createVault" : "joinVault");
+      await household.quiet();
+      if (each === household.a) await each.do("type", "first");
+      await household.quiet();
+      await each.do("signOut");
+      await household.quiet();
+      await each.kill();
+      cpSync(each.setup.folder, household.folder(`${each.name} at first`), { recursive: true });
+    }
+    const { google } = household;
+    household.files = google.files(EMAIL).map(({ id, name, createdTime, modifiedTime }) => {
+      return { id, name, createdTime, modifiedTime, base64: google.read(EMAIL, id) ?? "" };
+    });
+    return household;
+  }
+
+  /** Back to where every story begins. */
+  async startAnew(): Promise<void> {
+    for (const computer of this.computers) {
+      await computer.kill();
+      computer.crashes.length = 0;
+      computer.line.isOpen = false;
+      computer.line.isOffline = false;
+      const { folder } = computer.setup;
+      rmSync(folder, { recursive: true, force: true });
+      cpSync(this.folder(`${computer.name} at first`), folder, { recursive: true });
+    }
+    this.google.calm();
+    this.google.forgetRequests();
+    this.google.remove(EMAIL);
+    for (const file of this.files) this.google.place(EMAIL, file);
+  }
+
+  async close(): Promise<void> {
+    for (const computer of this.computers) await computer.close();
+    await this.google.close();
+    rmSync(this.root, { recursive: true, force: true });
+  }
+
+  /** Time passes, and everybody does what is due. */
+  async wait(ms: number, computers: Computer[] = this.computers): Promise<void> {
+    this.now += ms;
+    await Promise.all(computers.map((computer) => computer.rest(this.now)));
+  }
+
+  /** Lets everything on the lines through, and goes on until nobody has asked Google anything for a while. */
+  async quiet(): Promise<void> {
+    let silentRounds = 0;
+    for (let round = 0; round < MOST_QUIET_ROUNDS && silentRounds < 2; round++) {
+      const before = this.google.requests().length;
+      for (const { line } of this.computers) {
+        line.isOpen = true;
+        for (const held of [...line.held]) {
+          if (!held.answer) await line.letIn(held);
+          line.deliver(held);
+        }
+      }
+      await this.wait(6_000);
+      silentRounds = this.google.requests().length === before ? silentRounds + 1 : 0;
+    }
+  }
+
+  private folder(name: string): string {
+    return join(this.root, name);
+  }
+}

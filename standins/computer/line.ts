@@ -1,0 +1,162 @@
+/**
+ * The network line between one computer and the local double of Google. Each request waits on it
+ * until it is let in, and its answer until it is delivered, so that a story decides who comes first;
+ * either can be lost.
+ */
+import { type IncomingHttpHeaders, request as openRequest, type ServerResponse } from "node:http";
+import { type RunningServer, readBody, serve } from "../controls";
+import type { GoogleDouble } from "../google/google-double";
+
+interface Answer {
+  status: number;
+  headers: IncomingHttpHeaders;
+  body: Buffer;
+}
+
+export interface HeldRequest {
+  /** What it does, in the story's words: "read sync_lock.json". */
+  readonly label: string;
+  readonly isWrite: boolean;
+  /** The vault's image: it may take minutes, everything else is small. */
+  readonly isLong: boolean;
+  /** There once the request has taken effect. */
+  answer: Answer | null;
+  /** How many steps of the story it has waited. */
+  age: number;
+  readonly send: () => Promise<Answer>;
+  readonly response: ServerResponse;
+}
+
+export class Line {
+  readonly held: HeldRequest[] = [];
+  isOffline = false;
+  /** Lets everything through at once. */
+  isOpen = false;
+  private passing = 0;
+  private server: RunningServer | null = null;
+  private readonly uploads = new Map<string, string>();
+
+  constructor(
+    private readonly google: GoogleDouble,
+    private readonly email: string,
+  ) {}
+
+  async connect(): Promise<void> {
+    this.server = await serve(async (request, response) => {
+      this.passing++;
+      try {
+        const { method = "GET", url = "/", headers } = request;
+        const body = await readBody(request);
+        const send = () => this.forward(method, url, headers, body);
+        if (this.isOffline) return void response.destroy();
+        const label = this.describe(method, url);
+        if (!label || this.isOpen) return this.reply(response, await send());
+        const isWrite = method === "PUT" || method === "DELETE";
+        const isLong = isWrite && label.endsWith("zelvanti.enc");
+        this.held.push({ label, isWrite, isLong, answer: null, age: 0, send, response });
+      } finally {
+        this.passing--;
+      }
+    });
+  }
+
+  get url(): string {
+    return this.server?.url ?? "";
+  }
+
+  /** True while something is on its way that the story doesn't decide about. */
+  get isMoving(): boolean {
+    return this.passing > 0;
+  }
+
+  /** The request takes effect at Google. */
+  async letIn(held: HeldRequest): Promise<void> {
+    held.answer = await held.send();
+    held.age = 0;
+  }
+
+  deliver(held: HeldRequest): void {
+    this.drop(held);
+    if (held.answer) this.reply(held.response, held.answer);
+  }
+
+  /** The connection breaks; what has taken effect stays. */
+  cut(held: HeldRequest): void {
+    this.drop(held);
+    held.response.destroy();
+  }
+
+  /** Google says no, and trying again won't help. */
+  refuse(held: HeldRequest): void {
+    this.drop(held);
+    held.response.writeHead(400).end();
+  }
+
+  cutAll(): void {
+    for (const held of [...this.held]) this.cut(held);
+  }
+
+  async close(): Promise<void> {
+    this.cutAll();
+    await this.server?.close();
+  }
+
+  private drop(held: HeldRequest): void {
+    const place = this.held.indexOf(held);
+    if (place >= 0) this.held.splice(place, 1);
+  }
+
+  private forward(
+    method: string,
+    path: string,
+    headers: IncomingHttpHeaders,
+    body: Buffer,
+  ): Promise<Answer> {
+    return new Promise((resolve, reject) => {
+      // The host stays, so that an upload's address leads back over this line.
+      const sent = openRequest(this.google.url + path, { method, headers }, (answer) => {
+        readBody(answer).then((content) => {
+          const { statusCode: status = 0 } = answer;
+          this.rememberUpload(answer.headers.location, body);
+          resolve({ status, headers: answer.headers, body: content });
+        }, reject);
+      });
+      sent.on("error", reject);
+      sent.end(body);
+    });
+  }
+
+  private reply(response: ServerResponse, { status, headers, body }: Answer): void {
+    response.writeHead(status, headers);
+    response.end(body);
+  }
+
+  /** Null for what changes nothing and tells nothing: it isn't worth a step. */
+  private describe(method: string, path: string): string | null {
+    const url = new URL(path, "http://google");
+    const upload = url.searchParams.get("upload_id");
+    if (upload) return `write ${this.uploads.get(upload) ?? "?"}`;
+    if (!url.pathname.includes("/drive/v3/files") || method === "POST" || method === "PATCH") {
+      return null;
+    }
+    const query = url.searchParams.get("q");
+    if (query) return `find ${query.match(/'(.*)'/)?.[1]}`;
+    const id = url.pathname.split("/files/")[1];
+    if (!id) return null;
+    const name = this.nameOf(id);
+    if (method === "DELETE") return `delete ${name}`;
+    return `${url.searchParams.get("alt") === "media" ? "read" : "look for"} ${name}`;
+  }
+
+  private nameOf(id: string): string {
+    return (
+      this.google.files(this.email).find((file) => file.id === id)?.name ?? "a file that is gone"
+    );
+  }
+
+  /** An upload is announced with its file's name; the bytes go to an address of their own. */
+  private rememberUpload(address: string | undefined, announcement: Buffer): void {
+    const upload = address && new URL(address).searchParams.get("upload_id");
+    if (upload) this.uploads.set(upload, JSON.parse(announcement.toString("utf8")).name);
+  }
+}

@@ -1,0 +1,327 @@
+/**
+ * One computer of the household without a window: the real core, driven from another process. Its
+ * clock stands still until it is told the time, and it says when it has nothing left to do but wait.
+ */
+
+import { readdirSync, rmSync } from "node:fs";
+import http from "node:http";
+import { syncBuiltinESMExports } from "node:module";
+import { join } from "node:path";
+import { ConfigService } from "../../core/app/config";
+import { PathManager } from "../../core/app/paths";
+import type { Clock } from "../../core/platform/platform";
+import { useTestPlatform } from "../../core/platform/test-platform";
+import { OSKeystoreService } from "../../core/security/key-ring-store";
+import { SecurityService } from "../../core/security/security-service";
+import { SessionManager } from "../../core/security/session";
+import { configureEncryption, openFile } from "../../core/store/connection";
+import { DatabaseService } from "../../core/store/database";
+import { AppModeService } from "../../core/sync/app-mode";
+import { BackgroundTaskManager } from "../../core/sync/background-task-manager";
+import { CloudKnowledge } from "../../core/sync/cloud-knowledge";
+import { getSyncDeviceIdentity } from "../../core/sync/google/device-identity";
+import { EmailRepository } from "../../core/sync/google/email-accounts";
+import type { OAuthTokenSet } from "../../core/sync/google/google-auth";
+import { NotificationService } from "../../core/sync/notifications";
+import { VaultSyncService } from "../../core/sync/vault-sync";
+
+/** The vault's keys in Base64, as a correct master password would unwrap them. */
+export interface VaultKeyTexts {
+  dek: string;
+  oek: string;
+  bek: string;
+  ebk: string;
+}
+
+export interface Beginning {
+  folder: string;
+  name: string;
+  now: number;
+  seed: number;
+  settings: Record<string, string>;
+  keys: VaultKeyTexts;
+  salt: string;
+  email: string;
+  tokens: OAuthTokenSet;
+}
+
+/** What can be seen of the computer from outside. */
+export interface View {
+  isSignedIn: boolean;
+  isSigningOut: boolean;
+  /** The user did nothing for so long that the window signs out. */
+  isTimedOut: boolean;
+  deviceId: string;
+  canWrite: boolean;
+  gates: { syncLock?: string; dataUpToDate?: string; schemaCompatible?: string };
+  holder?: string;
+  isBackingUp: boolean;
+  hasUnsentEdits: boolean;
+  version: number;
+  /** Everything that was typed into the open vault. */
+  texts: string[];
+  /** Replaced databases that were kept aside, and what stands in them. */
+  keptCopies: { name: string; texts: string[] }[];
+  /** Names that a notification has mentioned. */
+  notices: string[];
+}
+
+class StoryClock implements Clock {
+  private time = 0;
+  private readonly appointments = new Set<{ at: number; every: number | null; run: () => void }>();
+
+  now = () => this.time;
+  after = (ms: number, run: () => void) => this.book(ms, null, run);
+  every = (ms: number, run: () => void) => this.book(ms, ms, run);
+  sleep = (ms: number) => new Promise<void>((resolve) => void this.after(ms, resolve));
+
+  /** Like waking up: what was due meanwhile runs once, and it is late. */
+  moveTo(time: number): void {
+    this.time = Math.max(this.time, time);
+    const due = [...this.appointments].filter(({ at }) => at <= this.time);
+    for (const appointment of due.sort((a, b) => a.at - b.at)) {
+      if (!this.appointments.has(appointment)) continue;
+      if (appointment.every === null) this.appointments.delete(appointment);
+      else appointment.at = this.time + appointment.every;
+      appointment.run();
+    }
+  }
+
+  private book(ms: number, every: number | null, run: () => void): () => void {
+    const appointment = { at: this.time + ms, every, run };
+    this.appointments.add(appointment);
+    return () => void this.appointments.delete(appointment);
+  }
+}
+
+const clock = new StoryClock();
+let beginning: Beginning;
+let isSigningOut = false;
+
+const key = (name: keyof VaultKeyTexts) => Buffer.from(beginning.keys[name], "base64");
+const tasks = () => BackgroundTaskManager.getInstance();
+
+const commands = {
+  begin(given: Beginning): void {
+    beginning = given;
+    Object.assign(process.env, given.settings);
+    Math.random = seededRandom(given.seed);
+    clock.moveTo(given.now);
+    const platform = useTestPlatform({ folder: given.folder, clock });
+    Object.assign(platform.application, {
+      computerName: () => given.name,
+      hardwareId: () => `hardware of ${given.name}`,
+    });
+    PathManager.getInstance().ensureDirectories();
+    keepTokensInMemory(given);
+    tasks().onAppStartup();
+    tasks().setMainWindow(platform.window);
+  },
+
+  async createVault(): Promise<void> {
+    ConfigService.getInstance().setSalt(beginning.salt);
+    await DatabaseService.getInstance().createDatabase(key("dek"));
+    new EmailRepository().createMasterEmail(beginning.email, "Asha Sharma", "gmail");
+    startSession();
+  },
+
+  /** What a restore on a new computer comes to: the vault as it is in the cloud, under its keys. */
+  async joinVault(): Promise<void> {
+    await commands.createVault();
+    await VaultSyncService.getInstance().pullAndReplaceIfCloudNewer({
+      dek: key("dek"),
+      bek: key("bek"),
+    });
+    // The empty database that made way holds nothing.
+    const folder = PathManager.getInstance().getVaultRoot();
+    for (const { name } of listKeptCopies()) rmSync(join(folder, name));
+    await DatabaseService.getInstance().openDatabase(key("dek"), undefined, { deferSchema: true });
+  },
+
+  async signIn(): Promise<void> {
+    await DatabaseService.getInstance().openDatabase(key("dek"), undefined, { deferSchema: true });
+    startSession();
+  },
+
+  signOut(): void {
+    isSigningOut = true;
+    void SecurityService.getInstance()
+      .logout()
+      .finally(() => {
+        isSigningOut = false;
+      });
+  },
+
+  /** "Finish the update": the window signs out right after the swap. */
+  finish(): void {
+    isSigningOut = true;
+    void VaultSyncService.getInstance()
+      .applyStagedCloudData()
+      .then(({ ok }) => (ok ? commands.signOut() : undefined))
+      .finally(() => {
+        isSigningOut = isSigningOut && DatabaseService.getInstance().isOpen();
+      });
+  },
+
+  tryAgain(): void {
+    void tasks().ensureAppModeReady({ resume: true });
+  },
+
+  takeOver(): void {
+    void tasks().ensureAppModeReady({ resume: true, forceAcquireLock: true });
+  },
+
+  backUp(force: boolean): void {
+    tasks()
+      .runBackupSync([], force ? "backup-sync-manual-force" : "backup-sync-manual", force)
+      .catch(() => {});
+  },
+
+  /** Answers whether the write guard let it through. */
+  type(text: string): boolean {
+    SecurityService.getInstance().updateLastActivity();
+    if (!AppModeService.getInstance().canWrite()) return false;
+    DatabaseService.getInstance()
+      .getDatabase()
+      .prepare("INSERT INTO notes (title) VALUES (?)")
+      .run(text);
+    return true;
+  },
+
+  look(): View {
+    const database = DatabaseService.getInstance();
+    const isSignedIn = database.isOpen();
+    const { gates } = AppModeService.getInstance().getSnapshot();
+    return {
+      isSignedIn,
+      isSigningOut,
+      isTimedOut: SecurityService.getInstance().checkSessionTimeout(),
+      deviceId: getSyncDeviceIdentity()?.deviceId ?? "",
+      canWrite: AppModeService.getInstance().canWrite(),
+      gates: {
+        syncLock: gates.syncLock?.state,
+        dataUpToDate: gates.dataUpToDate?.state,
+        schemaCompatible: gates.schemaCompatible?.state,
+      },
+      holder: gates.syncLock?.holderDeviceName,
+      isBackingUp: tasks().isSyncInProgress(),
+      hasUnsentEdits: isSignedIn && !CloudKnowledge.getInstance().isPrimaryUpToDate(),
+      version: isSignedIn ? database.getCurrentVersion() : 0,
+      texts: isSignedIn ? textsIn(database.getDatabase()) : [],
+      keptCopies: listKeptCopies(),
+      notices: NotificationService.getInstance()
+        .getNotifications()
+        .map(({ source }) => source ?? ""),
+    };
+  },
+
+  devices: () => tasks().getDevicesStatus(),
+
+  /** It is this time now. Resolves once nothing moves any more, with the requests still open. */
+  async rest(time: number): Promise<{ openRequests: number; view: View }> {
+    clock.moveTo(time);
+    for (let calm = 0; calm < 4; calm++) {
+      await new Promise((resolve) => setImmediate(resolve));
+      if (isBusyWithFiles()) calm = 0;
+    }
+    return { openRequests, view: commands.look() };
+  },
+};
+
+export type ComputerCommands = typeof commands;
+
+function startSession(): void {
+  const session = SessionManager.getInstance();
+  session.createSession();
+  session.setDatabaseKey(key("dek"));
+  session.setOAuthKey(key("oek"));
+  session.setBackupKeys(key("bek"), key("ebk"));
+  void tasks().onUserLogin();
+}
+
+/** How tokens are sealed has tests of its own, and costs too much time for hundreds of stories. */
+function keepTokensInMemory({ email, tokens }: Beginning): void {
+  const kept = new Map([[email, tokens]]);
+  Object.assign(OSKeystoreService.getInstance(), {
+    getEncryptedOAuthData: async (address: string) => {
+      const found = kept.get(address);
+      return found ? { ...found } : null;
+    },
+    storeEncryptedOAuthData: async (address: string, renewed: OAuthTokenSet) => {
+      kept.set(address, { ...renewed });
+      return true;
+    },
+  });
+}
+
+function textsIn(database: { prepare(sql: string): { all(): unknown[] } }): string[] {
+  const rows = database.prepare("SELECT title FROM notes ORDER BY id").all() as { title: string }[];
+  return rows.map(({ title }) => title);
+}
+
+function listKeptCopies(): View["keptCopies"] {
+  const folder = PathManager.getInstance().getVaultRoot();
+  const names = readdirSync(folder).filter((name) => /^zelvanti\.unsent-\d+\.db$/.test(name));
+  return names.map((name) => {
+    const database = openFile(join(folder, name), { readonly: true, mustExist: true });
+    try {
+      configureEncryption(database, key("dek"), { readonly: true });
+      return { name, texts: textsIn(database) };
+    } finally {
+      database.close();
+    }
+  });
+}
+
+function seededRandom(seed: number): () => number {
+  let state = seed >>> 0 || 1;
+  return () => {
+    state ^= state << 13;
+    state >>>= 0;
+    state ^= state >>> 17;
+    state ^= state << 5;
+    state >>>= 0;
+    return state / 4294967296;
+  };
+}
+
+// --- knowing when everything waits ---------------------------------------------------------------
+
+let openRequests = 0;
+const originalRequest = http.request;
+
+function countedRequest(...args: Parameters<typeof http.request>): http.ClientRequest {
+  const request = originalRequest(...args);
+  openRequests++;
+  let isOpen = true;
+  const close = () => {
+    if (isOpen) openRequests--;
+    isOpen = false;
+  };
+  request.on("error", close).on("close", close);
+  request.on("response", (response) => response.on("end", close));
+  return request;
+}
+Object.assign(http, { request: countedRequest });
+syncBuiltinESMExports();
+
+function isBusyWithFiles(): boolean {
+  return process.getActiveResourcesInfo().some((name) => /^FSReq|Request$|Job$/.test(name));
+}
+
+// --- being driven --------------------------------------------------------------------------------
+
+type Message = { id: number; command: keyof ComputerCommands; args: unknown[] };
+
+process.on("message", async ({ id, command, args }: Message) => {
+  try {
+    const run = commands[command] as (...given: unknown[]) => unknown;
+    process.send?.({ id, value: await run(...args) });
+  } catch (error) {
+    process.send?.({ id, error: error instanceof Error ? (error.stack ?? error.message) : error });
+  }
+});
+process.on("disconnect", () => process.exit(0));
+process.on("unhandledRejection", (reason) => {
+  process.send?.({ crash: reason instanceof Error ? reason.stack : String(reason) });
+});

@@ -1,0 +1,399 @@
+/**
+ * A random story of two computers: edits, backups, sign-ins, take-overs, kills, naps and a bad line,
+ * in any order. Afterwards all trouble stops and both are used as anyone would. Then nothing that
+ * was typed may be gone without a word, and neither computer may stay read-only. The same number
+ * tells the same story.
+ */
+import type { Computer } from "./computer";
+import type { Household } from "./household";
+import type { HeldRequest } from "./line";
+import type { View } from "./program";
+
+/** What one step of a story takes; a request is answered within a few of them. */
+const STEP_MS = 800;
+/** After so many steps a small request goes on by itself. */
+const MOST_STEPS_ON_THE_LINE = 5;
+
+interface Member {
+  computer: Computer;
+  view: View | null;
+  isAsleep: boolean;
+}
+
+type Event = { says: string; weight: number; run: () => unknown };
+
+export interface StoryOutcome {
+  log: string[];
+  faults: string[];
+  keptAside: number;
+}
+
+export async function tellStory(
+  household: Household,
+  seed: number,
+  steps: number,
+): Promise<StoryOutcome> {
+  await household.startAnew();
+  return new Story(household, seed).tell(steps);
+}
+
+class Story {
+  private readonly log: string[] = [];
+  private readonly faults: string[] = [];
+  private readonly members: [Member, Member];
+  private readonly typed = new Set(["first"]);
+  private readonly mentioned = new Set<string>();
+  /** Requests of a computer that is off by now, still on their way through the network. */
+  private strays: HeldRequest[] = [];
+  private readonly chance: (probability: number) => boolean;
+  private readonly pick: (weights: number[]) => number;
+
+  constructor(
+    private readonly household: Household,
+    private readonly seed: number,
+  ) {
+    const member = (computer: Computer) => ({ computer, view: null, isAsleep: false });
+    this.members = [member(household.a), member(household.b)];
+    const random = randomNumbers(seed);
+    this.chance = (probability) => random() < probability;
+    this.pick = (weights) => {
+      let rest = random() * weights.reduce((sum, weight) => sum + weight, 0);
+      return weights.findIndex((weight) => {
+        rest -= weight;
+        return rest < 0;
+      });
+    };
+  }
+
+  async tell(steps: number): Promise<StoryOutcome> {
+    for (let step = 0; step < steps; step++) await this.step();
+    this.say("--- all trouble stops");
+    await this.settle();
+    for (const { computer } of this.members) {
+      for (const crash of computer.crashes) this.faults.push(`CRASH ${computer.name} ${crash}`);
+    }
+    return { log: this.log, faults: this.faults, keptAside: this.mentioned.size };
+  }
+
+  // --- trouble -----------------------------------------------------------------------------------
+
+  private async step(): Promise<void> {
+    const overdue = this.overdueRequest();
+    if (overdue) await overdue();
+    else {
+      const events = this.possibleEvents();
+      const event = events[this.pick(events.map(({ weight }) => weight))];
+      if (event) {
+        this.say(event.says);
+        await event.run();
+      }
+    }
+    await this.pass(STEP_MS);
+  }
+
+  private possibleEvents(): Event[] {
+    const events: Event[] = this.strays.map((stray) => ({
+      says: `   (late) ${stray.label}`,
+      weight: 6,
+      run: () => {
+        this.strays = this.strays.filter((other) => other !== stray);
+        return stray.send();
+      },
+    }));
+    for (const member of this.members) {
+      events.push(...this.requestEvents(member), ...this.userEvents(member));
+      events.push(...this.mishaps(member));
+    }
+    events.push({ says: "6 s pass", weight: 3, run: () => this.pass(6_000) });
+    events.push({ says: "35 s pass", weight: 1, run: () => this.passLong(35_000) });
+    if (this.chance(0.3)) {
+      events.push({ says: "5 min pass", weight: 1, run: () => this.passLong(301_000) });
+    }
+    if (this.chance(0.001)) {
+      const { google, email } = this.household;
+      const run = () => google.remove(email);
+      events.push({ says: "the hidden application data is deleted", weight: 1, run });
+    }
+    return events;
+  }
+
+  private requestEvents({ computer, isAsleep }: Member): Event[] {
+    if (isAsleep) return [];
+    const { line, name } = computer;
+    return inOrder(line.held).map((held) => {
+      const what = `   ${name}: ${held.label}`;
+      if (held.answer) {
+        return this.chance(held.isWrite ? 0.02 : 0.01)
+          ? { says: `${what}: the answer is lost`, weight: 12, run: () => line.cut(held) }
+          : { says: `${what}: answered`, weight: 12, run: () => line.deliver(held) };
+      }
+      if (this.chance(0.015)) {
+        return { says: `${what}: refused`, weight: 12, run: () => line.refuse(held) };
+      }
+      if (this.chance(0.015)) {
+        return { says: `${what}: the line breaks`, weight: 12, run: () => line.cut(held) };
+      }
+      const weight = held.isLong ? 6 : 12;
+      return { says: what, weight, run: () => line.letIn(held) };
+    });
+  }
+
+  private userEvents(member: Member): Event[] {
+    const { computer, isAsleep } = member;
+    if (isAsleep) return [];
+    return this.buttons(member)
+      .filter((button) => (["sign out", "take over"].includes(button) ? this.chance(0.3) : true))
+      .map((button) => ({
+        says: `${computer.name}: ${button}`,
+        weight: button === "type" ? 4 : 1,
+        run: () => this.press(member, button),
+      }));
+  }
+
+  private mishaps(member: Member): Event[] {
+    const { computer, isAsleep, view } = member;
+    const { name, line } = computer;
+    const events: Event[] = [];
+    const may = (probability: number, says: string, run: () => unknown) => {
+      if (this.chance(probability)) events.push({ says: `${name} ${says}`, weight: 1, run });
+    };
+    if (isAsleep) {
+      may(0.2, "wakes up", () => this.wakeUp(member));
+      return events;
+    }
+    may(line.isOffline ? 0.2 : 0.02, line.isOffline ? "is online" : "is offline", () => {
+      line.isOffline = !line.isOffline;
+      if (line.isOffline) line.cutAll();
+    });
+    if (!view) return events;
+    if (view.canWrite && !view.isBackingUp) {
+      may(0.05, "forces a backup", () => computer.do("backUp", true));
+    }
+    may(0.03, "loses power", () => this.kill(member));
+    if (view.isSignedIn) {
+      may(0.05, "falls asleep", () => {
+        member.isAsleep = true;
+      });
+    }
+    return events;
+  }
+
+  private async kill(member: Member): Promise<void> {
+    const { computer } = member;
+    const sent = inOrder(computer.line.held).filter((held) => held.isWrite && !held.answer);
+    this.strays.push(...sent.filter(() => this.chance(0.5)));
+    await computer.kill();
+    member.view = null;
+  }
+
+  private async wakeUp(member: Member): Promise<void> {
+    member.isAsleep = false;
+    // No connection lives through a nap.
+    member.computer.line.cutAll();
+  }
+
+  /** A small request isn't overtaken by a whole take-over on another computer. */
+  private overdueRequest(): (() => unknown) | null {
+    for (const { computer, isAsleep } of this.members) {
+      if (isAsleep) continue;
+      for (const held of inOrder(computer.line.held)) {
+        held.age++;
+        if (held.age <= MOST_STEPS_ON_THE_LINE || held.isLong) continue;
+        this.say(`   ${computer.name}: ${held.label} at last${held.answer ? ", answered" : ""}`);
+        return () => (held.answer ? computer.line.deliver(held) : computer.line.letIn(held));
+      }
+    }
+    return null;
+  }
+
+  private async pass(ms: number): Promise<void> {
+    this.household.now += ms;
+    await this.look();
+  }
+
+  /** A small request that gets no answer for so long has failed. */
+  private async passLong(ms: number): Promise<void> {
+    for (const { computer, isAsleep } of this.members) {
+      if (isAsleep) continue;
+      for (const held of inOrder(computer.line.held)) {
+        if (held.isLong && !held.answer) continue;
+        if (!held.answer && this.chance(0.5)) await computer.line.letIn(held);
+        computer.line.cut(held);
+      }
+    }
+    await this.pass(ms);
+  }
+
+  // --- what the user sees and presses ------------------------------------------------------------
+
+  private async look(): Promise<void> {
+    const awake = this.members.filter(({ isAsleep }) => !isAsleep);
+    const views = awake.map(({ computer }) => computer.rest(this.household.now));
+    for (const [place, member] of awake.entries()) {
+      member.view = (await views[place]) ?? null;
+      for (const { name } of member.view?.keptCopies ?? []) {
+        if (member.view?.notices.includes(name)) this.mentioned.add(name);
+      }
+    }
+  }
+
+  private buttons({ computer, view }: Member): string[] {
+    if (!view) return ["sign in"];
+    if (view.isSigningOut) return [];
+    if (!view.isSignedIn) return ["sign in"];
+    if (view.isTimedOut) return ["time out"];
+    const buttons = ["sign out"];
+    const { syncLock, dataUpToDate } = view.gates;
+    if (view.canWrite) buttons.push("type");
+    else if (syncLock === "blocked" || syncLock === "released") buttons.push("try again");
+    else if (syncLock === "held" && dataUpToDate === "signInRequired") buttons.push("finish");
+    else if (syncLock === "held" && dataUpToDate === "failed") buttons.push("try again");
+    const lock = this.lock();
+    const isElsewhere = lock?.state === "held" && lock.deviceId !== view.deviceId;
+    if (isElsewhere && !computer.line.isOffline) buttons.push("take over");
+    return buttons;
+  }
+
+  private lock(): { state: string; deviceId: string } | null {
+    const { google, email } = this.household;
+    return google.readJson(email, "sync_lock.json") as { state: string; deviceId: string } | null;
+  }
+
+  private async press({ computer }: Member, button: string): Promise<void> {
+    if (button === "sign in") {
+      if (!computer.isOn) await computer.switchOn(this.household.now, this.seed);
+      await computer.do("signIn");
+    } else if (button === "sign out" || button === "time out") await computer.do("signOut");
+    else if (button === "try again") await computer.do("tryAgain");
+    else if (button === "take over") await computer.do("takeOver");
+    else if (button === "finish") await computer.do("finish");
+    else if (button === "type") {
+      const text = `edit ${this.typed.size}`;
+      if (await computer.do("type", text)) this.typed.add(text);
+      this.say(`   ${text}`);
+    }
+  }
+
+  // --- afterwards --------------------------------------------------------------------------------
+
+  private async settle(): Promise<void> {
+    const order = this.chance(0.5) ? this.members : [...this.members].reverse();
+    if (this.chance(0.5)) {
+      const [, other] = order as [Member, Member];
+      this.say(`${other.computer.name} loses power`);
+      await this.kill(other);
+    }
+    for (const member of this.members) {
+      member.computer.line.isOffline = false;
+      if (member.isAsleep) await this.wakeUp(member);
+    }
+    for (const stray of this.strays) await stray.send();
+    await this.household.quiet();
+    await this.checkWhoWaits();
+
+    const presses = { finish: 0, "take over": 0 };
+    for (let round = 0; round < 5; round++) {
+      for (const member of order) {
+        const before = { ...presses };
+        if (!(await this.makeWritable(member, presses))) return this.fail(member, "STUCK");
+        if (round >= 3 && presses.finish > before.finish) this.fail(member, "PINGPONG");
+        if (round >= 1 && presses["take over"] > before["take over"]) {
+          this.fail(member, "LOCKED OUT");
+        }
+        await this.household.quiet();
+        await member.computer.do("signOut");
+        await this.household.quiet();
+      }
+    }
+    await this.checkEdits();
+  }
+
+  /** Who is still signed in has a way on, and sends by itself what is unsent. */
+  private async checkWhoWaits(): Promise<void> {
+    await this.household.wait(310_000);
+    await this.household.quiet();
+    await this.look();
+    for (const member of this.members) {
+      const { view } = member;
+      if (!view?.isSignedIn || view.isSigningOut || view.isTimedOut) continue;
+      const buttons = this.buttons(member);
+      const hasWayOn = buttons.some((button) => button !== "sign out");
+      if (!hasWayOn) this.fail(member, "TRAP");
+      if (view.canWrite && view.hasUnsentEdits) this.fail(member, "IDLE UNSENT");
+    }
+  }
+
+  private async makeWritable(
+    member: Member,
+    presses: { finish: number; "take over": number },
+  ): Promise<boolean> {
+    for (let press = 0; press < 14; press++) {
+      await this.household.quiet();
+      await this.look();
+      if (member.view?.canWrite && !member.view.isTimedOut) return true;
+      const buttons = this.buttons(member);
+      const button = WAYS_ON.find((way) => buttons.includes(way));
+      if (!button) return false;
+      if (button === "take over" && !(await this.canTakeOver(member))) return false;
+      this.say(`${member.computer.name}: ${button}`);
+      if (button === "finish" || button === "take over") presses[button]++;
+      await this.press(member, button);
+    }
+    return false;
+  }
+
+  /** The devices screen has to come up before anybody can press anything on it. */
+  private async canTakeOver({ computer }: Member): Promise<boolean> {
+    const status = await computer.do("devices");
+    return status.ok && status.lock.state === "heldByOther";
+  }
+
+  private async checkEdits(): Promise<void> {
+    const kept = new Set<string>();
+    const texts: Set<string>[] = [];
+    for (const member of this.members) {
+      if (!member.computer.isOn) await member.computer.switchOn(this.household.now, this.seed);
+      await member.computer.do("signIn");
+      await this.household.quiet();
+      await this.look();
+      texts.push(new Set(member.view?.texts));
+      for (const copy of member.view?.keptCopies ?? []) {
+        if (this.mentioned.has(copy.name)) for (const text of copy.texts) kept.add(text);
+      }
+      await member.computer.do("signOut");
+      await this.household.quiet();
+    }
+    for (const text of this.typed) {
+      if (texts.every((each) => each.has(text)) || kept.has(text)) continue;
+      const where = texts.some((each) => each.has(text)) ? "on one computer only" : "nowhere";
+      this.faults.push(`LOST ${text} (${where})`);
+    }
+  }
+
+  private fail({ computer, view }: Member, what: string): void {
+    this.faults.push(`${what} ${computer.name} ${JSON.stringify(view?.gates)}`);
+  }
+
+  private say(what: string): void {
+    this.log.push(what);
+  }
+}
+
+const WAYS_ON = ["finish", "take over", "try again", "sign in", "time out", "sign out"];
+
+/** The order in which requests arrive varies a little; the story's order doesn't. */
+function inOrder(held: HeldRequest[]): HeldRequest[] {
+  return [...held].sort((a, b) => (a.label < b.label ? -1 : a.label > b.label ? 1 : 0));
+}
+
+function randomNumbers(seed: number): () => number {
+  let state = (seed * 2654435761) >>> 0 || 1;
+  return () => {
+    state ^= state << 13;
+    state >>>= 0;
+    state ^= state >>> 17;
+    state ^= state << 5;
+    state >>>= 0;
+    return state / 4294967296;
+  };
+}
