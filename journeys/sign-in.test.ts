@@ -59,6 +59,22 @@ test.each(["darwin", "win32"] as const)("a vault on %s", async (osName) => {
   expect(placesWith(["Authentication successful"])).toContain("what the core printed");
 });
 
+test("the right password opens a vault that nobody watched past the time limit", async () => {
+  app = await launch();
+  await createVault();
+  const address = app.page.url();
+  await app.call("security.setTimeout", 5);
+  // A page without our scripts signs nobody out, as if the window were closed.
+  await app.page.goto(new URL("/first-paint.js", address).href);
+  await app.page.waitForTimeout(5500);
+  await app.page.goto(address);
+  await unlockWith(PASSWORD.toLowerCase());
+  await app.page.getByText("Incorrect master password").waitFor();
+  await unlockWith(PASSWORD);
+  await netWorth().waitFor();
+  expect(app.output).not.toContain("Database already initialized");
+});
+
 /** By the pages, so that the browser sees the password typed. */
 async function createVault(): Promise<void> {
   await button("Get Started").click();
