@@ -77,7 +77,9 @@ export class AutoSyncOrchestrator {
   private expectOverdue(afterMs: number): void {
     this.arm("overdue", afterMs, () => {
       const isBusy = BackgroundTaskManager.getInstance().isSyncInProgress();
-      if (!isBusy && AppModeService.getInstance().canWrite() && isBehind()) {
+      // While changes go on, their own timers decide.
+      const isExpected = isBusy || this.timers.has("longestWait");
+      if (!isExpected && AppModeService.getInstance().canWrite() && isBehind()) {
         return this.checkAndTriggerSync(true);
       }
     });
@@ -94,7 +96,9 @@ export class AutoSyncOrchestrator {
     if (!isForced && sinceChange < DEBOUNCE_MS) return this.tryAgainIn(DEBOUNCE_MS - sinceChange);
     if (!DatabaseService.getInstance().isOpen()) return;
 
-    this.clearTimers();
+    // Whoever still types has the end of it backed up by the quiet period's own run.
+    if (isForced) this.cancel("longestWait", "overdue");
+    else this.clearTimers();
     try {
       await tasks.runBackupSync([], "backup-sync-auto");
       this.lastChangeAt = null;
@@ -105,8 +109,14 @@ export class AutoSyncOrchestrator {
   }
 
   clearTimers(): void {
-    for (const cancel of this.timers.values()) cancel();
-    this.timers.clear();
+    this.cancel(...this.timers.keys());
+  }
+
+  private cancel(...names: TimerName[]): void {
+    for (const name of names) {
+      this.timers.get(name)?.();
+      this.timers.delete(name);
+    }
   }
 
   private tryAgainIn(ms: number): void {
@@ -114,7 +124,7 @@ export class AutoSyncOrchestrator {
   }
 
   private arm(name: TimerName, ms: number, run: () => unknown): void {
-    this.timers.get(name)?.();
+    this.cancel(name);
     const cancel = platform().clock.after(ms, () => {
       this.timers.delete(name);
       run();

@@ -1,0 +1,89 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { SecurityService } from "../security/security-service";
+import { AppModeService } from "./app-mode";
+import { BackgroundTaskManager } from "./background-task-manager";
+import { BackupStatusService } from "./backup/backup-status";
+import { openVaultWithDrives, ROHAN, type VaultWithDrives } from "./backup/test-drives";
+
+const tasks = BackgroundTaskManager.getInstance();
+let vault: VaultWithDrives<GoogleDouble>;
+
+beforeEach(async () => {
+  vault = await openVaultWithDrives(startGoogleDouble);
+  AppModeService.getInstance().reset();
+  tasks.onAppStartup();
+  await tasks.onUserLogin();
+  await pass(20);
+  tasks.onAppStartup();
+});
+
+afterEach(async () => {
+  tasks.onUserLogout();
+  vi.unstubAllEnvs();
+  await vault.google.close();
+});
+
+const type = (text: string) =>
+  vault.database.getDatabase().prepare("INSERT INTO notes (title) VALUES (?)").run(text);
+
+/** Lets seconds pass one by one, and every backup come to its end in the second it began. */
+async function pass(seconds: number, eachSecond = () => {}): Promise<void> {
+  for (let second = 0; second < seconds; second++) {
+    SecurityService.getInstance().updateLastActivity();
+    eachSecond();
+    await vault.clock.advance(1000);
+    while (tasks.isSyncInProgress()) await new Promise((resolve) => setTimeout(resolve, 1));
+  }
+}
+
+/** When automatic backups began, in whole seconds after `start`. */
+function backupsSince(start: number): number[] {
+  return tasks
+    .getBackgroundTasks()
+    .filter(({ id }) => id.startsWith("backup-sync-auto"))
+    .map(({ startTime }) => Math.round((startTime.getTime() - start) / 1000));
+}
+
+const uploads = () => vault.google.requests().filter(({ operation }) => operation === "update");
+
+it("backs one edit up 5 s after it was noticed, and then leaves the drives alone", async () => {
+  const start = vault.clock.now();
+  type("one edit");
+  await pass(10);
+  expect(backupsSince(start)).toEqual([6]);
+  vault.google.forgetRequests();
+  const results = await tasks.runBackupSync();
+  expect(results.map(({ status }) => status)).toEqual(["up_to_date", "up_to_date"]);
+  expect(uploads()).toEqual([]);
+});
+
+it("backs up every 5 minutes while the typing goes on, and 5 s after it ends", async () => {
+  const start = vault.clock.now();
+  let edits = 0;
+  await pass(600, () => type(`edit ${++edits}`));
+  await pass(20);
+  const [first, ...later] = backupsSince(start);
+  expect(first).toBe(301);
+  expect(later.at(-1)).toBe(605);
+  expect(later.length).toBeLessThanOrEqual(2);
+});
+
+it("tries again after 5 minutes when a backup failed, without any new edit", async () => {
+  const start = vault.clock.now();
+  type("can't be sent");
+  vault.google.trouble({ operation: "write", name: "zelvanti.enc", status: 400, times: 2 });
+  await pass(320);
+  expect(backupsSince(start)).toEqual([6, 306]);
+  expect(BackupStatusService.getInstance().getOverallSyncStatus().status).toBe("synced");
+});
+
+it("tells a drive that fails from the one that has the backup", async () => {
+  type("for both");
+  vault.google.trouble({ operation: "write", email: ROHAN, status: 500, times: "always" });
+  const run = tasks.runBackupSync();
+  while (tasks.isSyncInProgress()) await vault.clock.advance(1000);
+  expect((await run).map(({ status }) => status)).toEqual(["success", "error"]);
+  const { status, emails } = BackupStatusService.getInstance().getOverallSyncStatus();
+  expect([status, ...emails.map((drive) => drive.status)]).toEqual(["error", "synced", "error"]);
+});

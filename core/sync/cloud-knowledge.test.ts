@@ -1,0 +1,65 @@
+import { beforeEach, describe, expect, it } from "vitest";
+import { PathManager } from "../app/paths";
+import { useTestPlatform } from "../platform/test-platform";
+import { CloudKnowledge } from "./cloud-knowledge";
+import type { SyncStateFile } from "./cloud-vault";
+
+const knowledge = CloudKnowledge.getInstance();
+
+beforeEach(() => {
+  useTestPlatform();
+  PathManager.getInstance().ensureDirectories();
+});
+
+function board(by: "here" | "elsewhere", dbVersion: number, ...devices: string[]): SyncStateFile {
+  const times = { platform: "win32", registeredAt: "x", lastSyncedAt: "x" };
+  return {
+    syncProtocolVersion: 1,
+    primaryAccount: "asha@example.com",
+    dbVersion,
+    dbSchemaVersion: 5,
+    lastModifiedByDevice: by,
+    lastModifiedAt: `${by} ${dbVersion}`,
+    devices: devices.map((deviceId) => ({ deviceId, deviceName: deviceId, ...times })),
+  };
+}
+
+describe("whether the cloud's data is newer", () => {
+  const both = ["here", "elsewhere"];
+  it.each([
+    ["the same board", board("here", 40, ...both), 40, false],
+    ["the same board, edits here", board("here", 40, ...both), 42, false],
+    ["a higher number elsewhere", board("elsewhere", 41, ...both), 40, true],
+    ["an equal number, edits on both", board("elsewhere", 41, ...both), 41, true],
+    ["a lower number, edits on both", board("elsewhere", 41, ...both), 45, true],
+    ["written elsewhere, nothing new on either", board("elsewhere", 40, ...both), 40, false],
+    ["a board that no longer lists this computer", board("elsewhere", 40, "elsewhere"), 40, true],
+  ])("%s", (_case, found, localVersion, isNewer) => {
+    knowledge.boardSent(board("here", 40, ...both));
+    expect(knowledge.isNewerThanLocal(found, localVersion, "here")).toBe(isNewer);
+  });
+
+  it("goes by the bare numbers while nothing is known", () => {
+    expect(knowledge.isNewerThanLocal(board("elsewhere", 41), 40, "here")).toBe(true);
+    expect(knowledge.isNewerThanLocal(board("elsewhere", 41), 41, "here")).toBe(false);
+  });
+
+  it("takes everything here for unsent once the drive was empty", () => {
+    knowledge.nothingSent();
+    expect(knowledge.isNewerThanLocal(board("elsewhere", 3), 40, "here")).toBe(true);
+    expect(knowledge.hasUnsentEdits(40, true)).toBe(true);
+  });
+});
+
+it("sends images to a new object after a take-over, for each drive until its bundle names one", () => {
+  const toOverwrite = (drive: string) => knowledge.imageToOverwrite(drive, "known");
+  expect(toOverwrite("asha")).toBe("known");
+  knowledge.lockIsBeingTakenOver();
+  expect([toOverwrite("asha"), toOverwrite("rohan")]).toEqual([null, null]);
+  knowledge.imageSent("asha", "new");
+  expect(toOverwrite("asha")).toBe("new");
+  knowledge.bundleSent("asha");
+  expect([toOverwrite("asha"), toOverwrite("rohan")]).toEqual(["known", null]);
+  knowledge.lockIsBeingTakenOver();
+  expect(toOverwrite("asha")).toBeNull();
+});

@@ -1,0 +1,193 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { CLOUD_SYNC_LOCK_FILENAME } from "../../common/cloud-objects";
+import { isSignInFailure } from "../../common/sign-in";
+import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { AppModeService } from "./app-mode";
+import { BackupStatusService } from "./backup/backup-status";
+import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
+import { CloudKnowledge } from "./cloud-knowledge";
+import { EventBroadcaster } from "./event-broadcaster";
+import { getSyncDeviceIdentity } from "./google/device-identity";
+import type { SyncLockRecord } from "./lock-file";
+import { SyncLockService } from "./sync-lock";
+
+let vault: VaultWithDrives<GoogleDouble>;
+let google: GoogleDouble;
+let lock: SyncLockService;
+let ownId: string;
+
+beforeEach(async () => {
+  vault = await openVaultWithDrives(startGoogleDouble);
+  ({ google } = vault);
+  AppModeService.getInstance().reset();
+  lock = new SyncLockService();
+  ownId = getSyncDeviceIdentity()?.deviceId ?? "";
+});
+
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await google.close();
+});
+
+const RECORD: SyncLockRecord = {
+  syncLockProtocolVersion: 1,
+  state: "held",
+  deviceId: "other-id",
+  deviceName: "Rohan's laptop",
+  platform: "darwin",
+  appVersion: "1.0.0",
+  lockedAt: "2025-01-01T00:00:00.000Z",
+  lastExtendedAt: "2025-01-01T00:00:00.000Z",
+};
+
+const place = (content: unknown, createdTime?: string) =>
+  google.place(ASHA, {
+    name: CLOUD_SYNC_LOCK_FILENAME,
+    text: typeof content === "string" ? content : JSON.stringify(content),
+    ...(createdTime && { createdTime }),
+  });
+const onDrive = () => google.readJson(ASHA, CLOUD_SYNC_LOCK_FILENAME) as SyncLockRecord;
+const gate = () => AppModeService.getInstance().getSnapshot().gates.syncLock;
+
+describe("taking the lock", () => {
+  const elsewhere = { holderDeviceId: "other-id", holderDeviceName: "Rohan's laptop" };
+  it.each([
+    ["is taken when there is none", null, false, "held", { ok: true, state: "held" }],
+    ["is taken when free", { ...RECORD, state: "free" }, false, "held", { ok: true }],
+    ["stays with another computer", RECORD, false, "blocked", { state: "blocked", ...elsewhere }],
+    ["is taken from it by force", RECORD, true, "held", { ok: true }],
+    ["that is damaged isn't taken", "{ half", false, "error", { state: "blocked" }],
+    ["in an unknown state isn't taken", { ...RECORD, state: "odd" }, false, "error", { ok: false }],
+    ["that is damaged is replaced by force", "{ half", true, "held", { ok: true }],
+  ])("%s", async (_case, content, force, outcome, status) => {
+    if (content) place(content);
+    expect(await lock.acquire({ force })).toMatchObject({ outcome });
+    expect(gate()).toMatchObject(status);
+    if (outcome === "held") expect(onDrive()).toMatchObject({ state: "held", deviceId: ownId });
+    else if (typeof content === "object") expect(onDrive()).toEqual(content);
+  });
+
+  it("keeps the time since when this computer holds it", async () => {
+    await lock.acquire();
+    const { lockedAt } = onDrive();
+    await vault.clock.advance(60_000);
+    await lock.acquire({ force: true });
+    expect(onDrive().lockedAt).toBe(lockedAt);
+  });
+
+  it("gives way to the file that was made first when two computers make one at once", async () => {
+    const hold = google.hold({ operation: "create", name: CLOUD_SYNC_LOCK_FILENAME }, "after");
+    const taken = lock.acquire();
+    await google.held(hold);
+    place(RECORD, "2024-12-31T00:00:00.000Z");
+    google.letGo(hold);
+    expect(await taken).toMatchObject({ outcome: "blocked", lock: { deviceId: "other-id" } });
+  });
+
+  it("puts the data in question until it has been compared again", async () => {
+    const updatedAt = new Date(vault.clock.now()).toISOString();
+    const upToDate = { ok: true, state: "upToDate" as const, updatedAt };
+    AppModeService.getInstance().reportGateStatus("dataUpToDate", upToDate);
+    await lock.acquire();
+    expect(AppModeService.getInstance().getSnapshot().gates.dataUpToDate?.state).toBe("checking");
+  });
+
+  it("tells a caller that gave up after a minute when it is held after all", async () => {
+    const hold = google.hold({ operation: "list", name: CLOUD_SYNC_LOCK_FILENAME }, "before");
+    const whenTakenLate = vi.fn();
+    const taken = lock.acquire({ whenTakenLate });
+    await google.held(hold);
+    await vault.clock.advance(60_000);
+    expect(await taken).toEqual({ outcome: "error", error: "Sync lock acquire timed out" });
+    expect(gate()).toMatchObject({ ok: false, state: "blocked" });
+    google.letGo(hold);
+    await vi.waitFor(() => expect(whenTakenLate).toHaveBeenCalledOnce());
+    expect(gate()).toMatchObject({ ok: true, state: "held" });
+  });
+
+  it("offers a new sign-in when Google no longer accepts the account", async () => {
+    EventBroadcaster.getInstance().setMainWindow(vault.platform.window);
+    google.revokeAccess(ASHA);
+    google.expireAccessTokens(ASHA);
+    expect(await lock.acquire()).toMatchObject({ outcome: "error" });
+    const drive = BackupStatusService.getInstance().getStatus(vault.ashaId, 0);
+    expect(drive?.status).toBe("error");
+    expect(isSignInFailure(drive?.syncError)).toBe(true);
+    const told = vault.platform.pushes.filter(({ channel }) => channel === "cloud-sync-complete");
+    expect(told).toHaveLength(1);
+  });
+});
+
+describe("a sign-out in the middle", () => {
+  beforeEach(() => {
+    const dbVersion = vault.database.getCurrentVersion();
+    CloudKnowledge.getInstance().boardSent({ dbVersion, lastModifiedAt: RECORD.lockedAt });
+  });
+
+  it("frees a lock that was only just taken, and says nothing to the next session", async () => {
+    const hold = google.hold({ operation: "create", name: CLOUD_SYNC_LOCK_FILENAME }, "after");
+    const late = lock.acquire();
+    await google.held(hold);
+    AppModeService.getInstance().reset();
+    vault.database.close();
+    google.letGo(hold);
+    await late;
+    expect(onDrive()).toMatchObject({ state: "free", deviceId: ownId });
+    expect(gate()).toBeUndefined();
+  });
+
+  it("keeps the lock while edits are unsent", async () => {
+    vault.database.getDatabase().prepare("INSERT INTO notes (title) VALUES ('typed')").run();
+    const hold = google.hold({ operation: "create", name: CLOUD_SYNC_LOCK_FILENAME }, "after");
+    const late = lock.acquire();
+    await google.held(hold);
+    AppModeService.getInstance().reset();
+    google.letGo(hold);
+    await late;
+    expect(onDrive()).toMatchObject({ state: "held", deviceId: ownId });
+  });
+
+  it("leaves a lock alone that was this computer's before", async () => {
+    place({ ...RECORD, deviceId: ownId });
+    const hold = google.hold({ operation: "download", name: CLOUD_SYNC_LOCK_FILENAME }, "before");
+    const late = lock.acquire();
+    await google.held(hold);
+    AppModeService.getInstance().reset();
+    google.letGo(hold);
+    await late;
+    expect(onDrive().state).toBe("held");
+  });
+
+  it("makes the next session wait for the old claim and take the lock by itself", async () => {
+    const hold = google.hold({ operation: "create", name: CLOUD_SYNC_LOCK_FILENAME }, "before");
+    const late = lock.acquire();
+    await google.held(hold);
+    AppModeService.getInstance().reset();
+    const next = lock.acquire();
+    google.letGo(hold);
+    expect(await late).toMatchObject({ outcome: "error" });
+    expect(await next).toMatchObject({ outcome: "held" });
+    expect(gate()).toMatchObject({ ok: true });
+  });
+});
+
+describe("giving it back", () => {
+  it.each([
+    ["held here", { deviceId: "own" }, { success: true }, "free"],
+    ["held elsewhere", {}, { success: true }, "held"],
+    ["unreadable", { platform: " " }, { success: false }, "held"],
+  ])("%s", async (_case, changes, answer, state) => {
+    const record = { ...RECORD, ...changes };
+    if (record.deviceId === "own") record.deviceId = ownId;
+    place(record);
+    expect(await lock.release()).toMatchObject(answer);
+    expect(onDrive()).toEqual({ ...record, state });
+  });
+
+  it("works by account name while the vault is closed", async () => {
+    await lock.acquire();
+    vault.database.close();
+    expect(await lock.release({ email: ASHA, provider: "gmail" })).toEqual({ success: true });
+    expect(onDrive().state).toBe("free");
+  });
+});
