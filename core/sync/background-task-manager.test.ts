@@ -1,0 +1,190 @@
+import { randomBytes } from "node:crypto";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { NotificationType } from "../../common/notifications";
+import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { SecurityService } from "../security/security-service";
+import { AppModeService } from "./app-mode";
+import { BackgroundTaskManager } from "./background-task-manager";
+import { BackupStatusService } from "./backup/backup-status";
+import { DatabaseBackupService } from "./backup/database-backup";
+import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
+import { provideDailyServices } from "./daily-updates";
+import { NotificationService } from "./notifications";
+
+const tasks = BackgroundTaskManager.getInstance();
+const gates = () => AppModeService.getInstance().getSnapshot().gates;
+let vault: VaultWithDrives<GoogleDouble>;
+
+beforeEach(async () => {
+  vault = await openVaultWithDrives(startGoogleDouble);
+  AppModeService.getInstance().reset();
+  tasks.onAppStartup();
+  tasks.setMainWindow(vault.platform.window);
+});
+
+afterEach(async () => {
+  tasks.onUserLogout();
+  vi.unstubAllEnvs();
+  await vault.google.close();
+});
+
+const type = (text: string) =>
+  vault.database.getDatabase().prepare("INSERT INTO notes (title) VALUES (?)").run(text);
+
+describe("readiness", () => {
+  it("repeats only the steps that are missing", async () => {
+    expect(await tasks.ensureAppModeReady()).toBe(true);
+    vault.google.forgetRequests();
+    const updatedAt = new Date(vault.clock.now()).toISOString();
+    const failed = { ok: false, state: "failed" as const, updatedAt };
+    AppModeService.getInstance().reportGateStatus("schemaCompatible", failed);
+    expect(await tasks.ensureAppModeReady({ resume: true })).toBe(true);
+    expect(vault.google.requests()).toEqual([]);
+  });
+
+  it("doesn't touch a vault that a newer version has changed", async () => {
+    vault.database.getDatabase().pragma("user_version = 6");
+    expect(await tasks.ensureAppModeReady()).toBe(false);
+    expect(gates().schemaCompatible).toMatchObject({ ok: false, state: "appOutdated" });
+  });
+
+  it("stays read-only without Google, and comes back with it", async () => {
+    vault.google.trouble({ email: ASHA, status: 403, times: "always" });
+    expect(await tasks.ensureAppModeReady()).toBe(false);
+    expect(await tasks.runBackupSync()).toEqual([]);
+    vault.google.calm();
+    expect(await tasks.ensureAppModeReady({ resume: true })).toBe(true);
+  });
+});
+
+describe("one backup at a time", () => {
+  it("refuses a second one, and gives up waiting for one that doesn't end", async () => {
+    await tasks.ensureAppModeReady();
+    const hold = vault.google.hold({ operation: "create", name: "zelvanti.enc" }, "before");
+    const first = tasks.runBackupSync();
+    await vault.google.held(hold);
+    await expect(tasks.runBackupSync()).rejects.toThrow("Backup sync is already in progress");
+    expect(tasks.tryAcquireCleanupLock("cleanup")).toBe(false);
+    const waited = tasks.waitForSyncComplete(5000);
+    await vault.clock.advance(6000);
+    expect(await waited).toBe(false);
+    vault.google.letGo(hold);
+    await first;
+    expect(tasks.isSyncInProgress()).toBe(false);
+  });
+});
+
+describe("after a master-password reset", () => {
+  beforeEach(() => {
+    DatabaseBackupService.getInstance().useRecoverySession(() => ({
+      dek: randomBytes(32),
+      bek: Buffer.from(vault.backupKey),
+      ebk: randomBytes(60),
+      newSalt: "cd".repeat(32),
+    }));
+  });
+
+  const statuses = () => {
+    const { emails } = BackupStatusService.getInstance().getOverallSyncStatus();
+    return emails.map(({ status }) => status);
+  };
+
+  it("shows the drives as syncing from the first moment until they hold the new password", async () => {
+    await tasks.ensureAppModeReady();
+    const hold = vault.google.hold({ operation: "create", name: "zelvanti.enc" }, "before");
+    const earlier = tasks.runBackupSync();
+    await vault.google.held(hold);
+    const reset = tasks.runBackupSync([], "backup-sync-password-reset", true, "recovery");
+    expect(statuses()).toEqual(["syncing", "syncing"]);
+    vault.google.letGo(hold);
+    await earlier;
+    expect(statuses()).toEqual(["syncing", "syncing"]);
+
+    expect((await reset).map(({ status }) => status)).toEqual(["success", "success"]);
+    expect(statuses()).toEqual(["synced", "synced"]);
+    const bundle = vault.google.readJson(ASHA, "metadata.json");
+    expect(bundle).toMatchObject({ payload: { salt: "cd".repeat(32) } });
+  });
+
+  it("counts as failed while the vault keeps changing under it", async () => {
+    await tasks.ensureAppModeReady();
+    const upload = vi.spyOn(BackupStatusService.prototype, "markEmailSyncing");
+    upload.mockImplementation(() => void type(`edit ${upload.mock.calls.length}`));
+    const reset = await tasks.runBackupSync([], "backup-sync-password-reset", true, "recovery");
+    upload.mockRestore();
+    expect(reset.map(({ status }) => status)).toEqual(["error", "error"]);
+    expect(statuses()).toEqual(["error", "error"]);
+  });
+});
+
+it("signs out by itself when the session has timed out and no window is open", async () => {
+  await tasks.onUserLogin();
+  const cleanUp = vi.spyOn(SecurityService.prototype, "performCleanup").mockResolvedValue();
+  await vault.clock.advance(700_000);
+  expect(cleanUp).not.toHaveBeenCalled();
+  vi.spyOn(vault.platform.window, "isDestroyed").mockReturnValue(true);
+  await vault.clock.advance(10_000);
+  expect(cleanUp).toHaveBeenCalledWith({ releaseLock: true });
+  vi.restoreAllMocks();
+});
+
+describe("prices and due dates", () => {
+  const shown = () =>
+    NotificationService.getInstance()
+      .getNotifications()
+      .map(({ source, type, message, read }) => ({ source, type, message, read }));
+  const answers: { success: boolean; message: string }[] = [];
+
+  beforeEach(() => {
+    answers.length = 0;
+    provideDailyServices({
+      updateAllNavs: async () => {
+        const answer = answers.shift();
+        if (!answer) throw new Error("lost");
+        return answer;
+      },
+      depositsNotice: () => ({ title: "Deposits maturing", message: "2 deposits matured" }),
+      insuranceNotice: () => {
+        throw new Error("no such table");
+      },
+      liabilitiesNotice: () => null,
+    });
+  });
+
+  afterEach(() =>
+    provideDailyServices({
+      updateAllNavs: undefined,
+      depositsNotice: undefined,
+      insuranceNotice: undefined,
+      liabilitiesNotice: undefined,
+    }),
+  );
+
+  it("speak once a day, and again only when something unexpected happens", async () => {
+    answers.push(
+      { success: true, message: "12 schemes updated" },
+      { success: false, message: "Could not complete NAV update. Please try again." },
+    );
+    const nav = { source: "nav-update", read: false };
+    await tasks.runNavUpdate();
+    const first = { ...nav, type: NotificationType.SUCCESS, message: "12 schemes updated" };
+    expect(shown()).toEqual([first]);
+    await tasks.runNavUpdate();
+    expect(shown()).toEqual([first]);
+    await tasks.runNavUpdate();
+    const message = "An unexpected error occurred during NAV update";
+    expect(shown()).toEqual([{ ...nav, type: NotificationType.ERROR, message }]);
+    answers.push({ success: true, message: "13 schemes updated" });
+    await vault.clock.advance(24 * 3600_000);
+    await tasks.runNavUpdate();
+    expect(shown()).toMatchObject([{ ...nav, message: "13 schemes updated" }]);
+  });
+
+  it("tell of due dates also on a read-only computer, and of one when another fails", async () => {
+    vault.google.trouble({ email: ASHA, status: 403, times: "always" });
+    await tasks.onUserLogin();
+    expect(shown()).toMatchObject([
+      { source: "attention-deposits", message: "2 deposits matured" },
+    ]);
+  });
+});
