@@ -41,6 +41,9 @@ test("a second computer says who is editing, once by itself and after each refus
   await notice(laptop).getByText("Desktop").waitFor();
   await notice(laptop).getByRole("button", { name: "Close" }).click();
   await notice(laptop).waitFor({ state: "detached" });
+  await button(laptop, /^Read only/)
+    .getByText("Desktop")
+    .waitFor();
 
   const refused = await laptop.call("backup.triggerSync");
   expect(refused).toMatchObject({ blocked: true });

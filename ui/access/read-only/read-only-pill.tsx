@@ -1,7 +1,7 @@
 /** Says in the title bar that the vault can't be changed just now, and leads to what ends that. */
-import Box from "@mui/material/Box";
 import ButtonBase from "@mui/material/ButtonBase";
 import Tooltip from "@mui/material/Tooltip";
+import Typography from "@mui/material/Typography";
 import { useEffect, useRef, useState } from "react";
 import type { AppModeSnapshot } from "../../../common/records/app-mode";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
@@ -15,6 +15,7 @@ import {
   connectingPresentationFor,
   feedbackPresentationFor,
   pillPresentationFor,
+  type ReadOnlyFeedback,
   type ReadOnlyKind,
 } from "./feedback";
 import { ReadOnlyDialog } from "./read-only-dialog";
@@ -44,19 +45,7 @@ function AppModeNotice({ isCompact, onLogout }: ReadOnlyPillProps) {
           </ButtonBase>
         </Tooltip>
       )}
-      {pill && (
-        <Tooltip title={pill.tooltip} placement="bottom" arrow>
-          <ButtonBase
-            aria-label={`${pill.pillLabel}. ${pill.tooltip}`}
-            aria-haspopup="dialog"
-            onClick={open}
-            sx={[titleBarButton, pillLook]}
-          >
-            <MinimalistIcon name={pill.icon} size="sm-xs" />
-            {!isCompact && <Box component="span">{pill.pillLabel}</Box>}
-          </ButtonBase>
-        </Tooltip>
-      )}
+      {pill && <Pill pill={pill} isCompact={isCompact} onClick={open} />}
       {feedback && (
         <ReadOnlyDialog
           {...{ feedback, refresh, onLogout, allowReopening }}
@@ -68,10 +57,44 @@ function AppModeNotice({ isCompact, onLogout }: ReadOnlyPillProps) {
   );
 }
 
+interface PillProps {
+  pill: ReadOnlyFeedback;
+  isCompact: boolean;
+  onClick(): void;
+}
+
+function Pill({ pill, isCompact, onClick }: PillProps) {
+  const editor = pill.kind === "locked" && pill.emphasisName;
+  const words = editor ? `${pill.pillLabel}, ${editor} is editing` : pill.pillLabel;
+  return (
+    <Tooltip title={pill.tooltip} placement="bottom" arrow>
+      <ButtonBase
+        aria-label={`${words}. ${pill.tooltip}`}
+        aria-haspopup="dialog"
+        onClick={onClick}
+        sx={[titleBarButton, pillLook]}
+      >
+        <MinimalistIcon name={pill.icon} size="sm-xs" />
+        {!isCompact && pill.pillLabel}
+        {!isCompact && editor && (
+          <Typography
+            variant="body2"
+            component="span"
+            noWrap
+            sx={{ maxWidth: 160, color: "inherit" }}
+          >
+            {editor}
+          </Typography>
+        )}
+      </ButtonBase>
+    </Tooltip>
+  );
+}
+
 const pillLook = {
   ml: 1,
   color: "text.primary",
-  backgroundColor: "surface.selected",
+  backgroundColor: "surface.hover",
 };
 
 /**
