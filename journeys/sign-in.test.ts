@@ -102,7 +102,7 @@ async function signOut(): Promise<void> {
 
 // --- what must lie nowhere -----------------------------------------------------------------------
 
-/** The password and the four keys, in every form in which a careless line would write them. */
+/** The password, the keys in every form in which a careless line would write them, Google's tokens. */
 async function readSecrets(): Promise<string[]> {
   const encryption = EncryptionService.getInstance();
   const credentials = new CredentialFile(join(app.dataFolder, "credentials.json"));
@@ -115,7 +115,7 @@ async function readSecrets(): Promise<string[]> {
   }
   const written = keys.flatMap((key) => [key.toString("hex"), key.toString("base64")]);
   const raw = keys.map((key) => key.toString("latin1"));
-  return [PASSWORD, ...written, ...raw];
+  return [PASSWORD, ...written, ...raw, ...app.world.google.secrets()];
 }
 
 function readSalt(): string {
