@@ -33,6 +33,7 @@ export const DESCRIPTIONS: Record<SampleTransaction["kind"] | "sale", [string, T
       ["Lateral Shift In", "SWITCH_IN"],
       ["Transfer from Folio No: 5512345/01", "TRANSFER_IN"],
       ["*NAV applied 12-Apr-2023*", "PURCHASE"],
+      ["Redemption - Reversed", "REDEMPTION"],
     ],
     sale: [
       ["Redemption", "REDEMPTION"],
@@ -41,6 +42,7 @@ export const DESCRIPTIONS: Record<SampleTransaction["kind"] | "sale", [string, T
       ["STP Out", "SWITCH_OUT"],
       ["Transfer to Folio 5512345", "TRANSFER_OUT"],
       ["Electronic clearing", "REDEMPTION"],
+      ["Purchase - SIP - Payment returned", "PURCHASE"],
     ],
     tax: [
       ["*** Stamp Duty ***", "STAMP_DUTY"],
@@ -50,6 +52,7 @@ export const DESCRIPTIONS: Record<SampleTransaction["kind"] | "sale", [string, T
     allotment: [
       ["Additional Allotment", "ADDITIONAL_ALLOTMENT"],
       ["Bonus 1:1", "ADDITIONAL_ALLOTMENT"],
+      ["Creation of units - Segregated Portfolio 1", "ADDITIONAL_ALLOTMENT"],
     ],
   };
 
@@ -61,7 +64,14 @@ const PEOPLE = [
   "J. O’NEIL & SONS",
   "RAO, ANNE-MARIE",
 ];
-const FUND_HOUSES = ["Alpha Mutual Fund", "Beta (India) MF", "Gamma Fund House", "Delta & Co. SIF"];
+const FUND_HOUSES = [
+  "Alpha Mutual Fund",
+  "Beta (India) MF",
+  "Gamma Fund House",
+  "Delta & Co. SIF",
+  "DeltaSIF",
+  "360 One/Two MUTUAL FUND",
+];
 const WORDS = [
   "Flexi",
   "Cap",
@@ -113,6 +123,7 @@ export function randomStatement(seed: number): SampleStatement {
       fundHouse: pick(FUND_HOUSES),
       folioNumber: digits(whole(5, 12)) + pick(["", `/${digits(2)}`, `-${digits(3)}`]),
       investorName: pick(PEOPLE),
+      jointHolders: pick([[], [], [pick(PEOPLE)], [pick(PEOPLE), pick(PEOPLE)]]),
       pan: chance() < 0.2 ? "" : `ABCPR${digits(4)}F`,
       schemeCode: `${pick(["A", "BX", "117"])}${digits(2)}`,
       schemeName: `Alpha ${Array.from({ length: whole(1, 16) }, () => pick(WORDS)).join(" ")} Growth`,
@@ -122,20 +133,19 @@ export function randomStatement(seed: number): SampleStatement {
       nominees: pick([null, ["", "", ""], [pick(PEOPLE), "", pick(PEOPLE)]]),
       schemeBreaksAt: chance() < 0.4 ? whole(8, 70) : undefined,
       opening: { units: openingUnits, cost: round(openingUnits * 9, 2) },
-      nav: { date: "2024-03-28", value: nav() },
+      // What a fund has written off is worth nothing, though its units are still there.
+      nav: { date: "2024-03-28", value: chance() < 0.1 ? 0 : nav() },
       transactions: [],
     };
     for (let index = 0; index < count; index++) {
       const held = computeFolio(made).closingUnits;
       made.transactions.push(transaction(dateAt(index / count), held));
     }
+    const left = computeFolio(made).closingUnits;
+    if (left > 0 && chance() < 0.3) made.transactions.push(saleOfAll(left, nav()));
     return made;
   };
 
-  const folios = Array.from({ length: whole(1, 6) }, folio);
-  // A statement of nothing at all is never sent.
-  folios[0]!.opening = { units: 100, cost: 900 };
-  folios[0]!.transactions = [];
   return {
     period: { from: "2023-04-01", to: "2024-03-31" },
     investor: {
@@ -143,6 +153,18 @@ export function randomStatement(seed: number): SampleStatement {
       email: "asha.rao@example.in",
       mobile: pick(["", "9800000000"]),
     },
-    folios,
+    folios: Array.from({ length: whole(1, 6) }, folio),
+  };
+}
+
+function saleOfAll(units: number, nav: number): SampleTransaction {
+  const amount = -round(units * nav, 2);
+  return {
+    kind: "trade",
+    date: "2024-03-30",
+    description: "Redemption",
+    amount,
+    units: -units,
+    nav,
   };
 }

@@ -164,8 +164,10 @@ class StatementDrawing {
     const identity = [`KYC: OK`, ...(folio.pan ? [`PAN: ${folio.pan}`, "PAN: OK"] : [])];
     this.text(identity.join("   "), PAGE.right, { size: 8, colour: COLOURS.quiet, align: "right" });
     this.next(12);
-    this.text(folio.investorName, PAGE.left, { size: 8.5 });
-    this.next(12);
+    for (const holder of [folio.investorName, ...(folio.jointHolders ?? [])]) {
+      this.text(holder, PAGE.left, { size: 8.5 });
+      this.next(12);
+    }
     this.scheme(folio);
     if (folio.nominees) {
       const nominees = folio.nominees.map((name, index) => `Nominee ${index + 1}: ${name}`.trim());

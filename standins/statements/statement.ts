@@ -16,6 +16,8 @@ export interface SampleFolio {
   fundHouse: string;
   folioNumber: string;
   investorName: string;
+  /** Whoever holds the folio together with the investor, each on a line below. */
+  jointHolders?: string[];
   pan: string;
   schemeCode: string;
   schemeName: string;

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeEach, describe, expect, it } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { useTestPlatform } from "../../platform/test-platform";
 import { CasStatementParser } from "./cas-parser";
 
@@ -74,6 +74,11 @@ describe("a folio's header", () => {
     expect(answer.data.mutualFunds[0]!.folios[0]!.investorName).toBe("ASIF");
   });
 
+  it("tells a PAN's letters from its status", () => {
+    const text = change("PAN: ABCDE1234F", "PAN: OKAPR1234F");
+    expect(foliosOf(text)[0]).toMatchObject({ pan: "OKAPR1234F", panStatus: "NOT OK" });
+  });
+
   it("is complete without a line of nominees", () => {
     const [folio] = foliosOf(change(/Nominee 1.*\n/, ""));
     expect(folio).toMatchObject({
@@ -114,6 +119,24 @@ describe("a fund house's heading", () => {
     expect(withGap(18).success).toBe(true);
     expect(withGap(19).success).toBe(false);
   });
+
+  it("is no sentence that ends like one", () => {
+    const sentence = "For loads please ask your Mutual Fund";
+    const text = change("Alpha Mutual Fund\nFolio", `${sentence}\nAlpha Mutual Fund\nFolio`);
+    const answer = parse(text);
+    if (!answer.success) throw new Error(answer.error);
+    expect(answer.data.mutualFunds.map(({ mutualFund }) => mutualFund)).toEqual([
+      "Alpha Mutual Fund",
+    ]);
+  });
+});
+
+it("reads on behind a page break that repeats the folio's header, and past notes at the end", () => {
+  const [, heading] = /(Alpha Mutual Fund\nFolio[\s\S]*)Opening/.exec(STATEMENT)!;
+  const pageBreak = `Page 1 of 2\n01-Apr-2023 To 31-Mar-2024\n${heading}`;
+  const text = change("Closing", `(Instalment 3/12)\n${pageBreak}Closing`);
+  const notes = "\nPlease name your Folio No: in all letters to Alpha Mutual Fund";
+  expect(parse(text + notes)).toEqual(parse(STATEMENT));
 });
 
 const FOLIOS = "Error parsing mutual fund folios, Please try again with a valid file";
@@ -146,10 +169,25 @@ it.each([
   expect(parse(change(part, by))).toEqual({ success: false, error });
 });
 
+it("reads a portfolio whose units were all sold", () => {
+  const head = change(/Alpha Mutual Fund\nFolio[\s\S]*/, "Alpha Mutual Fund");
+  const sold = change(/600.00 1,000.00/g, "0.00 0.00", head) + SOLD_FOLIO;
+  const withoutRows = change("Alpha Mutual Fund 0.00 0.00\n", "", sold);
+  for (const text of [sold, withoutRows])
+    expect(foliosOf(text)).toMatchObject([
+      { folioNumber: "777", transactions: [{ type: "REDEMPTION", amount: -50, units: -10 }] },
+    ]);
+});
+
 it("never loses or merges a folio whose units were all sold", () => {
   const both = STATEMENT + SOLD_FOLIO;
   expect(foliosOf(both).map(({ folioNumber }) => folioNumber)).toEqual(["1234567/89", "777"]);
   expect(parse(change("Folio No: 777", "", both))).toEqual({ success: false, error: FOLIOS });
+  const aboveAllFunds = change(
+    "Alpha Mutual Fund\nFolio",
+    `${SOLD_FOLIO}\nAlpha Mutual Fund\nFolio`,
+  );
+  expect(parse(aboveAllFunds)).toEqual({ success: false, error: FOLIOS });
   const sold = (number: string) => SOLD_FOLIO.replace("777", number);
   const unclosed = sold("778").replace(/\nClosing.*/, "");
   expect(parse(STATEMENT + unclosed + SOLD_FOLIO)).toEqual({ success: false, error: FOLIOS });
@@ -172,6 +210,7 @@ it("reads any line in time that grows no faster than the line", () => {
     `10-Apr-2023${long(" ")}${long(text)}`,
     `10-Apr-2023 transfer ${long(text)} 1.00 1.000 1.00 1.000`,
     `Email Id: ${long(text)}`,
+    `Folio No: 1${long(text)}1`,
     `A1-${long(text)} Registrar : CAMS`,
   ]);
   const hostile = [...lines, ...long("Registrar :\n").split("\n")].join("\n");
@@ -182,14 +221,20 @@ it("reads any line in time that grows no faster than the line", () => {
   expect(performance.now() - started).toBeLessThan(10_000);
 });
 
-it("writes what it read to private files in development builds only", () => {
+it("writes what it read to private files only when a setting asks a development start for them", () => {
   const dumps = () =>
     readdirSync(tmpdir()).filter((name) => /^(mutual-funds-|folio-failed-|unmatched_)/.test(name));
   const before = new Set(dumps());
-  parse(STATEMENT);
+  const parseWith = (isPackaged: boolean, wanted: string) => {
+    useTestPlatform({ isPackaged });
+    vi.stubEnv("ZELVANTI_STATEMENT_DUMPS", wanted);
+    parse(STATEMENT);
+    vi.unstubAllEnvs();
+  };
+  parseWith(false, "");
+  parseWith(true, "1");
   expect(dumps().filter((name) => !before.has(name))).toEqual([]);
-  useTestPlatform({ isPackaged: false });
-  parse(STATEMENT);
+  parseWith(false, "1");
   const path = join(
     tmpdir(),
     dumps().find((name) => name.startsWith("mutual") && !before.has(name))!,

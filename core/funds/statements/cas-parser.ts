@@ -87,8 +87,9 @@ export class CasStatementParser {
       if (total) {
         const totalCostValue = parseNumber(total[1]);
         const totalMarketValue = parseNumber(total[2]);
-        if (rows.length === 0 || totalCostValue === 0 || totalMarketValue === 0) break;
-        return { rows, totalCostValue, totalMarketValue };
+        const summary = { rows, totalCostValue, totalMarketValue };
+        if (!hasBelievableTotal(summary)) break;
+        return summary;
       }
       const row = portfolioSummaryPatterns.ROW(line);
       if (row)
@@ -147,7 +148,15 @@ export class CasStatementParser {
     }
     if (foliosByFund.size === 0)
       throw new Error("No mutual fund folios found, Please try again with a valid file");
-    return [...foliosByFund].map(([mutualFund, folios]) => ({ mutualFund, folios }));
+    // Left out in silence, a folio whose units were all sold would be missed by no total.
+    if (accepted.some(({ mutualFund }) => mutualFund === ""))
+      throw new Error("A folio stands above the first fund house");
+    return (
+      [...foliosByFund]
+        .map(([mutualFund, folios]) => ({ mutualFund, folios }))
+        // A sentence can end like a fund house's name and stand just above the real heading.
+        .filter(({ folios }) => folios.length > 0)
+    );
   }
 
   private fundHouseAt(index: number): string | null {
@@ -206,6 +215,15 @@ export class CasStatementParser {
 function found<Fact>(fact: Fact | null): Fact {
   if (fact === null) throw new Error("Missing in the statement");
   return fact;
+}
+
+/** A total of nothing is right when all units were sold: then every row says nothing too. */
+function hasBelievableTotal({ rows, totalCostValue, totalMarketValue }: Summary): boolean {
+  if (rows.length === 0) return totalCostValue === 0 && totalMarketValue === 0;
+  return rows.every(
+    ({ costValue, marketValue }) =>
+      (totalCostValue !== 0 || costValue === 0) && (totalMarketValue !== 0 || marketValue === 0),
+  );
 }
 
 /** The name stands on the left, between two lines of the introduction on the right. */

@@ -1,15 +1,17 @@
 /**
  * Writes what an import read to temporary files, so that a developer can see why a statement was
- * refused. Only development builds do so, and only this user can read the files.
+ * refused. They hold PANs and holdings in the clear, so they are written only when a setting asks for
+ * them, never by an installed application, and only this user can read them.
  */
 import { writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
+import { setting } from "../../platform/settings";
 
 export function debugDumpsEnabled(): boolean {
-  return !platform().application.isPackaged;
+  return !platform().application.isPackaged && setting("ZELVANTI_STATEMENT_DUMPS") === "1";
 }
 
 /** Answers the file's path, and logs it after `announcement` if there is one. */

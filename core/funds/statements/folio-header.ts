@@ -34,7 +34,10 @@ export function readFolioHeader(
   const head = lines.slice(start, Math.min(end, start + MOST_LINES));
   const name = lines[start + 1] ?? "";
   const header = {
-    folioNumber: first(head, folioPatterns.FOLIO_NUMBER).replace(/\s*\/\s*/g, "/"),
+    folioNumber: first(head, folioPatterns.FOLIO_NUMBER)
+      .split("/")
+      .map((part) => part.trim())
+      .join("/"),
     investorName: isPersonName(name) ? name.trim() : "",
     pan: first(head, folioPatterns.PAN),
     panStatus: first(head, folioPatterns.PAN_STATUS),
@@ -47,8 +50,7 @@ export function readFolioHeader(
 
 /** Ends with the nominees; without any, before the opening balance or the first transaction. */
 function findHeaderEnd(lines: string[], start: number): number {
-  // The holder's name may look like a fund house's: "MOHAMMED ASIF" ends like a "SIF".
-  let end = start + (isPersonName(lines[start + 1] ?? "") ? 2 : 1);
+  let end = start + 1;
   while (end < lines.length && !isBeyondHeader(lines[end]!.trim())) end++;
   const nominees = lines
     .slice(start, end)
@@ -56,12 +58,15 @@ function findHeaderEnd(lines: string[], start: number): number {
   return nominees < 0 ? end : start + nominees + 1;
 }
 
+/**
+ * A line that looks like a fund house's heading proves nothing here: "MOHAMMED ASIF" ends like a
+ * "SIF", and a scheme's name may break behind "formerly Beta Mutual Fund".
+ */
 function isBeyondHeader(line: string): boolean {
-  const { OPENING_BALANCE, CLOSING_BALANCE, FOLIO_NUMBER, MUTUAL_FUND_HEADER } = folioPatterns;
+  const { OPENING_BALANCE, CLOSING_BALANCE, FOLIO_NUMBER } = folioPatterns;
   return (
-    [OPENING_BALANCE, CLOSING_BALANCE, FOLIO_NUMBER, MUTUAL_FUND_HEADER].some(
-      (read) => read(line) !== null,
-    ) || readTransactionLine(line) !== null
+    [OPENING_BALANCE, CLOSING_BALANCE, FOLIO_NUMBER].some((read) => read(line) !== null) ||
+    readTransactionLine(line) !== null
   );
 }
 

@@ -81,8 +81,6 @@ describe("a protected statement", () => {
 it("reads every statement as it was written", async () => {
   for (const count of [0, 1, 1000]) {
     const sample = longStatement(count);
-    // Without any holding there is nothing that a registrar would send.
-    sample.folios[0]!.opening = { units: 10, cost: 100 };
     expect(await read(await linesOf(sample))).toEqual({ success: true, data: readingOf(sample) });
   }
   for (let seed = 1; seed <= ROUNDS; seed++) {

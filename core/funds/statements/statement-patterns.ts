@@ -56,7 +56,7 @@ export const portfolioSummaryPatterns = {
   },
   TOTAL_ROW: new RegExp(String.raw`^Total\s*(${TWO_PLACES})\s*(${TWO_PLACES})$`, "i"),
 };
-const SUMMARY_ROW = new RegExp(String.raw`^(.*[a-z])\s*(${TWO_PLACES})\s+(${TWO_PLACES})$`, "i");
+const SUMMARY_ROW = new RegExp(String.raw`^(.*[a-z])\s*(${TWO_PLACES})\s*(${TWO_PLACES})$`, "i");
 const SUMMARY_SUFFIX = /\S\s+(Mutual\s*Fund|Fund\s*House|MF)$|SIF$/i;
 const FUND_NAME = /^[a-z0-9\s.&()/-]+$/i;
 
@@ -70,9 +70,10 @@ export const folioPatterns = {
     const name = text.slice(0, suffix.index).trim();
     return name ? `${name} ${suffix[0]}` : null;
   },
-  FOLIO_NUMBER: capture(/Folio\s*No\s*:([\d\s/-]+)/i),
+  FOLIO_NUMBER: capture(/Folio\s*No\s*:([\s/-]*\d[\d\s/-]*)/i),
   PAN: capture(/PAN:\s*([a-z]{5}\d{4}[a-z])/i),
-  PAN_STATUS: capture(/PAN:\s*(OK|NOT\s*OK)/i),
+  /** Not the letters of a PAN: "PAN: OKAPR1234F PAN: NOT OK" is not OK. */
+  PAN_STATUS: capture(/PAN:\s*(?![a-z]{5}\d{4})(OK|NOT\s*OK)/i),
   KYC_STATUS: capture(/KYC:\s*(OK|NOT\s*OK)/i),
   REGISTRAR_LABEL: /Registrar\s*:/i,
   REGISTRAR: capture(/Registrar\s*:\s*([a-z0-9]+)/i),

@@ -45,6 +45,9 @@ describe("a transaction's line", () => {
     // Within a twentieth of what the units cost, and far from it whatever is taken off.
     ["Purchase 2,400.00 100.000 25.00 100.000", ["Purchase", 2400, 100, 25, 100]],
     ["Purchase 7,777.00 100.000 25.00 100.000", ["Purchase", 7777, 100, 25, 100]],
+    // A hyphen of the description is no minus.
+    ["Purchase (5/12)-2,500.00 100.000 25.00 100.000", ["Purchase (5/12)", 2500, 100, 25, 100]],
+    ["Redemption -200.00 -10.000 20.00 0.000", ["Redemption", -200, -10, 20, 0]],
     ["Redemption (200.00) (10.000) 20.00 0.000", ["Redemption", -200, -10, 20, 0]],
     ["*** STT Paid *** 1.2345", ["*** STT Paid ***", 1.2345, 0, 0, 0]],
     ["Bonus 1:1 100.000 200.000", ["Bonus 1:1", 0, 100, 0, 200]],
@@ -60,6 +63,8 @@ describe("a transaction's line", () => {
     expect(figures(short, 0)).toEqual(["Purchase", 1000, 100, 10, 100]);
     const long = "10-Apr-2023 Purchase4,512.34100.00045.1234200.000";
     expect(figures(long, 100)).toEqual(["Purchase", 4512.34, 100, 45.1234, 200]);
+    // The balances of an accepted folio may be a little off.
+    expect(figures(short, 0.05)).toEqual(["Purchase", 1000, 100, 10, 100]);
   });
 });
 

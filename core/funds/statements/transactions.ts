@@ -38,7 +38,7 @@ export function processTransactionLine(match: RegExpExecArray, unitsBefore = 0):
   const description = groups.description!.trim();
   const units = parseNumber(groups.units);
   const { nav, balance } = readNavAndBalance(match, unitsBefore + units);
-  const amount = repairAmount(parseNumber(groups.amount), units, nav);
+  const amount = repairAmount(readAmount(groups.amount!, units), units, nav);
   return {
     date: parseStatementDate(groups.date!),
     description,
@@ -50,9 +50,14 @@ export function processTransactionLine(match: RegExpExecArray, unitsBefore = 0):
   };
 }
 
+/** Units never arrive for money that leaves: such a minus is the hyphen that ends the description. */
+function readAmount(text: string, units: number): number {
+  return parseNumber(units > 0 ? text.replace(/^-/, "") : text);
+}
+
 /**
  * A price has two to four decimals. When the balance follows without a blank, only the balance that
- * is due can tell where it begins.
+ * is due can tell where it begins. It may be off by as much as a folio's units may.
  */
 function readNavAndBalance({ 0: line, groups = {} }: RegExpExecArray, balanceDue: number) {
   const { nav = "", balance = "" } = groups;
@@ -64,7 +69,8 @@ function readNavAndBalance({ 0: line, groups = {} }: RegExpExecArray, balanceDue
     .map((end) => ({ nav: joined.slice(0, end), balance: joined.slice(end) }))
     .filter((split) => /^\d[\d,]*\.\d{3}$/.test(split.balance))
     .map((split) => ({ nav: parseNumber(split.nav), balance: parseNumber(split.balance) }));
-  return splits.find((split) => Math.abs(split.balance - balanceDue) < 0.0005) ?? asRead;
+  const distance = (split: typeof asRead) => Math.abs(split.balance - balanceDue);
+  return splits.sort((one, other) => distance(one) - distance(other))[0] ?? asRead;
 }
 
 export function processAllotmentTransactionLine(match: RegExpExecArray): ParsedTransaction {
