@@ -399,6 +399,7 @@ export class SecurityService {
       if (!dek || !oek || !bek) return "notLoggedIn";
       const salt = change.cloudSalt.trim();
       const ebk = decodeBase64(change.cloudEbkBase64.trim());
+      owned.push(ebk);
       if (!salt || !ebk || !change.password) return "failed";
 
       const pdk = await this.encryption.derivePasswordKey(change.password, salt);
