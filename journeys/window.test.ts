@@ -2,7 +2,8 @@
  * The main window in the hands of a person: it stays on the application's own pages whatever is
  * clicked, pressed or dropped, and its browser remembers nothing of what was typed.
  */
-import { readdirSync, readFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { PAGES_ORIGIN } from "../common/pages";
@@ -11,7 +12,9 @@ import { launch, type RunningApp } from "./app";
 let app: RunningApp;
 
 beforeAll(async () => {
-  app = await launch();
+  // The browser keeps some of its files with the user's settings.
+  const dataFolder = mkdtempSync(join(tmpdir(), "zelvanti-journey-"));
+  app = await launch({ dataFolder, settings: { XDG_CONFIG_HOME: dataFolder } });
 });
 afterAll(() => app?.close());
 
@@ -59,7 +62,7 @@ test("no tab or second window opens beside it", async () => {
   expect(app.isRunning()).toBe(true);
 });
 
-test("the browser writes down nothing of what people type", async () => {
+test("the browser writes down nothing of what people type, also when the page crashes", async () => {
   const typed = { name: "asha-typed-this", pan: "ABCPK1234Z", password: "Sup3r-secret-phrase" };
   await app.page.evaluate(`document.body.insertAdjacentHTML("afterbegin",
     '<form id="form" style="position:fixed;z-index:9999" onsubmit="return false">' +
@@ -69,20 +72,18 @@ test("the browser writes down nothing of what people type", async () => {
   await app.page.click("#send");
   await app.page.evaluate(`document.title = "Folio of Asha"; location.hash = "#/elsewhere"`);
   await app.page.waitForTimeout(3000);
-  await app.quit();
-  expect(
-    filesWith(join(app.dataFolder, "browser"), [...Object.values(typed), "Folio of Asha"]),
-  ).toEqual([]);
-});
-
-/** A browser writes some texts with one byte for each character and some with two. */
-function filesWith(folder: string, texts: string[]): string[] {
+  const session = await app.page.context().newCDPSession(app.page);
+  void session.send("Page.crash").catch(() => {});
+  await new Promise((resume) => setTimeout(resume, 1500));
+  expect(await app.quit()).toBe(0);
+  const texts = [...Object.values(typed), "Folio of Asha"];
   const needles = texts.flatMap((text) => [Buffer.from(text), Buffer.from(text, "utf16le")]);
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
+  const found = readdirSync(app.dataFolder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())
     .map((entry) => join(entry.parentPath, entry.name))
     .filter((path) => {
       const content = readFileSync(path);
-      return needles.some((needle) => content.includes(needle));
+      return path.endsWith(".dmp") || needles.some((needle) => content.includes(needle));
     });
-}
+  expect(found).toEqual([]);
+});

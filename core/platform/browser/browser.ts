@@ -36,10 +36,13 @@ export async function startBrowser(
     throw new Error("Zelvanti shows its window in Chromium, Chrome or Edge. Please install one.");
   writePreferences(profileFolder);
   keepNoSessions(profileFolder);
+  const crashReports = join(profileFolder, "Crash Reports");
+  removeFolder(crashReports);
   const port = isPackaged ? null : setting("ZELVANTI_BROWSER_PORT");
   const options: LaunchOptions = {
     executablePath,
     headless: !hasDisplay(),
+    env: { ...process.env, BREAKPAD_DUMP_LOCATION: crashReports },
     viewport: null,
     // The core's own shutdown answers signals.
     handleSIGINT: false,
@@ -59,7 +62,16 @@ export async function startBrowser(
       ...(port === null ? [] : [`--remote-debugging-port=${port}`]),
     ],
   };
-  return launchPatiently(profileFolder, options);
+  const context = await launchPatiently(profileFolder, options);
+  context.on("close", () => removeFolder(crashReports));
+  return context;
+}
+
+/** The report of a crashed page holds pieces of its memory, so none outlasts the browser. */
+function removeFolder(path: string): void {
+  try {
+    rmSync(path, { recursive: true, force: true });
+  } catch {} // Still in use; the next start tries again.
 }
 
 type LaunchOptions = Parameters<typeof chromium.launchPersistentContext>[1];
