@@ -16,7 +16,7 @@ const DEEP_LINK_SCHEME = "zelvanti";
 
 async function start(): Promise<void> {
   const applicationFolder = join(import.meta.dirname, "..");
-  loadSettingsFile(join(applicationFolder, "..", "zelvanti.env"));
+  loadSettingsFile(applicationFolder);
   const notices: string[] = [];
   usePlatform(createBrowserPlatform(applicationFolder, (line) => notices.push(line)));
 

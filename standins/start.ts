@@ -3,10 +3,13 @@ import { spawn } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { userDataFolder } from "../core/platform/computer";
+import { loadSettingsFile } from "../core/platform/settings";
 import { startOutsideWorld } from "./outside-world";
 
-const core = join(import.meta.dirname, "..", "core", "main.js");
+const applicationFolder = join(import.meta.dirname, "..");
+const core = join(applicationFolder, "core", "main.js");
 
+loadSettingsFile(applicationFolder);
 const dataFolder = userDataFolder();
 mkdirSync(dataFolder, { recursive: true });
 const world = await startOutsideWorld(join(dataFolder, "google-double.bin"));

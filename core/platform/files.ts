@@ -1,13 +1,15 @@
 /** Folders, links and the save dialog, by the programs that the system brings for them. */
 import { execFile, spawn } from "node:child_process";
-import { appendFileSync, existsSync } from "node:fs";
+import { appendFileSync, existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { extname, join } from "node:path";
 import type { Files } from "./platform";
 import { setting } from "./settings";
 
 export const systemFiles: Files = {
-  async askWhereToSave({ title, suggestedName }) {
+  async askWhereToSave({ title, suggestedName: wish }) {
+    // Only a name: one from elsewhere could hold a way to another folder.
+    const suggestedName = wish.replace(/[/\\:]/g, "-");
     const chosen = setting("ZELVANTI_SAVE_TO");
     if (chosen) return chosen;
     const [program, args] = saveDialog(title, suggestedName);
@@ -83,6 +85,7 @@ function run(program: string, args: string[], variables: Record<string, string>)
 }
 
 function freeName(folder: string, name: string): string {
+  mkdirSync(folder, { recursive: true });
   const extension = extname(name);
   const base = name.slice(0, name.length - extension.length);
   let path = join(folder, name);

@@ -1,8 +1,9 @@
 /**
- * Every setting that the environment can give, in one list. An environment file beside the
- * application or in the data folder may hold them too; a variable of the process goes first.
+ * Every setting that the environment can give, in one list. The file "zelvanti.env" beside the
+ * application may hold them too; a variable of the process goes first.
  */
 import { existsSync } from "node:fs";
+import { join } from "node:path";
 
 const SETTINGS = {
   ZELVANTI_DATA_FOLDER: "the per-user data folder, in place of the system's usual one",
@@ -36,6 +37,7 @@ export function setting(name: SettingName): string | null {
 }
 
 /** Reads `NAME=value` lines; what the process already has stays. */
-export function loadSettingsFile(path: string): void {
+export function loadSettingsFile(applicationFolder: string): void {
+  const path = join(applicationFolder, "..", "zelvanti.env");
   if (existsSync(path)) process.loadEnvFile(path);
 }
