@@ -45,11 +45,15 @@ it("leaves a marked one alone once its password was set up", async () => {
   expect(readDatabase()).toBe("half a database");
 });
 
-it.each(["config.json", "config.json.bad"])(
-  "leaves a marked one alone when %s shows that the configuration was damaged",
-  async (file) => {
+it.each([
+  ["config.json", '{"onboar'],
+  ["config.json", "null"],
+  ["config.json.bad", '{"onboar'],
+])(
+  "leaves a marked one alone when %s with %j shows that the configuration was damaged",
+  async (file, content) => {
     writeFileSync(`${database}.unfinished`, "");
-    writeFileSync(join(PathManager.getInstance().getUserDataPath(), file), '{"onboar');
+    writeFileSync(join(PathManager.getInstance().getUserDataPath(), file), content);
     expect(await setUp()).toBe(false);
     expect(readDatabase()).toBe("half a database");
   },

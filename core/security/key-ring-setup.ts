@@ -154,19 +154,19 @@ export function keepFinishedVault(): void {
 function removeUnfinishedVault(): void {
   const database = DatabaseService.getInstance();
   if (database.isOpen() || !existsSync(markPath())) return;
-  if (ConfigService.getInstance().isPasswordSetupComplete() || wasConfigurationDamaged()) return;
+  if (ConfigService.getInstance().isPasswordSetupComplete() || !saysNoPassword()) return;
   logger.info("Removing a vault whose creation was interrupted");
   database.deleteDatabaseFilesIfExist(databasePath());
 }
 
-/** "No password set up" may then only mean that the configuration lost it. */
-function wasConfigurationDamaged(): boolean {
+/** The file itself has to say it: a damaged or unreadable one may only have lost the password. */
+function saysNoPassword(): boolean {
   const path = ConfigService.getInstance().getConfigPath();
-  if (existsSync(`${path}.bad`)) return true;
+  if (existsSync(`${path}.bad`)) return false;
+  if (!existsSync(path)) return true;
   try {
-    if (existsSync(path)) JSON.parse(readFileSync(path, "utf8"));
-    return false;
+    return JSON.parse(readFileSync(path, "utf8")).onboarding.passwordSetup === false;
   } catch {
-    return true;
+    return false;
   }
 }
