@@ -153,7 +153,7 @@ describe("played through on purpose", () => {
     await signIn(b);
     household.google.remove(household.email, "sync_state.json");
     // The screen on which to take over shows this computer even without a list in the cloud.
-    expect(await b.do("devices")).toMatchObject({
+    expect(await devices(b)).toMatchObject({
       ok: true,
       devices: [{ deviceName: "B", lastSyncedAt: "" }],
       lock: { state: "heldByOther", holderDeviceName: "A" },
@@ -165,7 +165,10 @@ describe("played through on purpose", () => {
     household.google.remove(household.email, "sync_lock.json");
     household.google.place(household.email, { name: "sync_lock.json", text: "{ half a re" });
     expect(await signIn(b)).toMatchObject({ canWrite: false, gates: BLOCKED });
-    expect(await b.do("devices")).toMatchObject({ ok: true, lock: { state: "heldByOther" } });
+    expect(await devices(b)).toMatchObject({
+      ok: true,
+      lock: { state: "heldByOther" },
+    });
     await b.do("takeOver");
     expect(await see(b)).toMatchObject({ canWrite: true });
   });
@@ -220,6 +223,10 @@ async function finish(computer: Computer): Promise<void> {
   await quiet();
 }
 
+function devices(computer: Computer) {
+  return computer.during(computer.do("devices"), household.now);
+}
+
 function lock(): unknown {
   return household.google.readJson(household.email, "sync_lock.json");
 }
@@ -235,7 +242,7 @@ async function holdBack(
   line.isOpen = false;
   await begin();
   for (let round = 0; round < 200; round++) {
-    await household.wait(1_000, [computer]);
+    await household.wait(1_000);
     const found = line.held.find((held) => held.label === label);
     if (found) return found;
     for (const held of [...line.held]) {
@@ -246,8 +253,8 @@ async function holdBack(
   throw new Error(`${computer.name} never came to "${label}"`);
 }
 
-/** The other computer's requests stay where they are. */
+/** Time passes for both, but the other computer's requests stay where they are. */
 async function quietFor(computer: Computer): Promise<void> {
   computer.line.isOpen = true;
-  for (let round = 0; round < 4; round++) await household.wait(6_000, [computer]);
+  for (let round = 0; round < 4; round++) await household.wait(6_000);
 }

@@ -69,12 +69,17 @@ export class BackupSyncOrchestrator {
     { emailIds, force = false, forceDocumentReupload = false }: BackupRequest,
   ): Promise<BackupSyncResult[]> {
     const drives = this.getEmailsToProcess(emailIds);
-    if (drives.length === 0) return [];
+    const options = { run, force, forceDocumentReupload };
     try {
+      // Checking and copying a large vault takes long, so that comes only when a drive needs it.
+      const version = DatabaseService.getInstance().getCurrentVersion();
+      if (!drives.some((drive) => this.planFor(drive, version, options))) {
+        return drives.map((drive) => this.upToDate(drive));
+      }
       await this.checkLock(run);
       const image = await DatabaseBackupService.getInstance().createDatabaseBackup("buffer", run);
       if (!isReady(image)) return drives.map((drive) => imageFailure(drive, image));
-      return await this.performSyncForEmails(image, drives, { run, force, forceDocumentReupload });
+      return await this.performSyncForEmails(image, drives, options);
     } catch (error) {
       if (error instanceof BackupRunEnded) return [];
       logger.error("BackupSyncOrchestrator: Backup failed", error);
@@ -166,14 +171,9 @@ export class BackupSyncOrchestrator {
     const plans: EmailUploadPlan[] = [];
     const results = drives.map((drive): BackupSyncResult => {
       const plan = this.planFor(drive, image.databaseVersion, options);
-      const { id: emailId, email, provider } = drive;
-      if (plan) {
-        plans.push(plan);
-        return { emailId, email, provider, status: "error", message: "Uploading to cloud..." };
-      }
-      const cloudFileId = this.rows.getByEmailId(emailId)?.db_cloud_file_id ?? null;
-      const message = "The cloud backup is already up to date.";
-      return { emailId, email, provider, status: "up_to_date", message, cloudFileId };
+      if (!plan) return this.upToDate(drive);
+      plans.push(plan);
+      return { ...resultOf(drive), status: "error", message: "Uploading to cloud..." };
     });
     if (plans.length === 0) return results;
     const outcomes = await CloudBackupService.getInstance().uploadBackupToEmails(
@@ -184,6 +184,12 @@ export class BackupSyncOrchestrator {
       { run, afterPasswordReset },
     );
     return updateResultsWithUploadOutcomes(results, outcomes);
+  }
+
+  private upToDate(drive: BackupDrive): BackupSyncResult {
+    const cloudFileId = this.rows.getByEmailId(drive.id)?.db_cloud_file_id ?? null;
+    const message = "The cloud backup is already up to date.";
+    return { ...resultOf(drive), status: "up_to_date", message, cloudFileId };
   }
 
   /** Null when the drive has everything. */

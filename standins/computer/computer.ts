@@ -94,6 +94,17 @@ export class Computer {
     });
   }
 
+  /** Waits for a command that needs Google itself, and lets its requests through meanwhile. */
+  async during<Answer>(work: Promise<Answer>, now: number): Promise<Answer> {
+    let isDone = false;
+    const end = () => {
+      isDone = true;
+    };
+    work.then(end, end);
+    while (!isDone) await this.rest(now);
+    return work;
+  }
+
   /**
    * Tells the time and waits until the computer can do no more without a request being answered or
    * more time passing. Answers what it shows then; null when it is off.
@@ -101,8 +112,14 @@ export class Computer {
   async rest(now: number): Promise<View | null> {
     while (this.isOn) {
       const { openRequests, view } = await this.do("rest", now);
-      if (openRequests === this.line.held.length && !this.line.isMoving) return view;
-      await new Promise((resolve) => setImmediate(resolve));
+      if (openRequests !== this.line.held.length) {
+        await new Promise((resolve) => setImmediate(resolve));
+        continue;
+      }
+      const next = this.line.nextToPass;
+      if (!next) return view;
+      if (!next.answer) await this.line.letIn(next);
+      this.line.deliver(next);
     }
     return null;
   }

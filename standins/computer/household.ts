@@ -54,7 +54,8 @@ export class Household {
     for (const each of household.computers) {
       each.line.isOpen = true;
       await each.switchOn(household.now);
-      await each.do(each === household.a ? "createVault" : "joinVault");
+      if (each === household.a) await each.do("createVault");
+      else await each.during(each.do("joinVault"), household.now);
       await household.quiet();
       if (each === household.a) await each.do("type", "first");
       await household.quiet();
@@ -94,9 +95,9 @@ export class Household {
   }
 
   /** Time passes, and everybody does what is due. */
-  async wait(ms: number, computers: Computer[] = this.computers): Promise<void> {
+  async wait(ms: number): Promise<void> {
     this.now += ms;
-    await Promise.all(computers.map((computer) => computer.rest(this.now)));
+    for (const computer of this.computers) await computer.rest(this.now);
   }
 
   /** Lets everything on the lines through, and goes on until nobody has asked Google anything for a while. */
@@ -104,13 +105,7 @@ export class Household {
     let silentRounds = 0;
     for (let round = 0; round < MOST_QUIET_ROUNDS && silentRounds < 2; round++) {
       const before = this.google.requests().length;
-      for (const { line } of this.computers) {
-        line.isOpen = true;
-        for (const held of [...line.held]) {
-          if (!held.answer) await line.letIn(held);
-          line.deliver(held);
-        }
-      }
+      for (const { line } of this.computers) line.isOpen = true;
       await this.wait(6_000);
       silentRounds = this.google.requests().length === before ? silentRounds + 1 : 0;
     }

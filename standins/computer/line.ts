@@ -13,10 +13,16 @@ interface Answer {
   body: Buffer;
 }
 
+/** The computer numbers its requests: two that leave at once may arrive in any order. */
+export const ORDER_HEADER = "x-order";
+
 export interface HeldRequest {
+  readonly order: number;
   /** What it does, in the story's words: "read sync_lock.json". */
   readonly label: string;
   readonly isWrite: boolean;
+  /** Changes nothing and tells nothing: it isn't worth a step of the story. */
+  readonly isTrivial: boolean;
   /** The vault's image: it may take minutes, everything else is small. */
   readonly isLong: boolean;
   /** There once the request has taken effect. */
@@ -32,7 +38,6 @@ export class Line {
   isOffline = false;
   /** Lets everything through at once. */
   isOpen = false;
-  private passing = 0;
   private server: RunningServer | null = null;
   private readonly uploads = new Map<string, string>();
 
@@ -43,20 +48,23 @@ export class Line {
 
   async connect(): Promise<void> {
     this.server = await serve(async (request, response) => {
-      this.passing++;
-      try {
-        const { method = "GET", url = "/", headers } = request;
-        const body = await readBody(request);
-        const send = () => this.forward(method, url, headers, body);
-        if (this.isOffline) return void response.destroy();
-        const label = this.describe(method, url);
-        if (!label || this.isOpen) return this.reply(response, await send());
-        const isWrite = method === "PUT" || method === "DELETE";
-        const isLong = isWrite && label.endsWith("zelvanti.enc");
-        this.held.push({ label, isWrite, isLong, answer: null, age: 0, send, response });
-      } finally {
-        this.passing--;
-      }
+      const { method = "GET", url = "/", headers } = request;
+      const body = await readBody(request);
+      if (this.isOffline) return void response.destroy();
+      const label = this.describe(method, url);
+      const isWrite = label !== null && (method === "PUT" || method === "DELETE");
+      this.held.push({
+        order: Number(headers[ORDER_HEADER]),
+        label: label ?? "",
+        isTrivial: label === null,
+        isWrite,
+        isLong: isWrite && label.endsWith("zelvanti.enc"),
+        answer: null,
+        age: 0,
+        send: () => this.forward(method, url, headers, body),
+        response,
+      });
+      this.held.sort((one, other) => one.order - other.order);
     });
   }
 
@@ -64,9 +72,9 @@ export class Line {
     return this.server?.url ?? "";
   }
 
-  /** True while something is on its way that the story doesn't decide about. */
-  get isMoving(): boolean {
-    return this.passing > 0;
+  /** The next one that goes through without the story deciding about it. */
+  get nextToPass(): HeldRequest | undefined {
+    return this.held.find(({ isTrivial }) => isTrivial || this.isOpen);
   }
 
   /** The request takes effect at Google. */
@@ -77,7 +85,9 @@ export class Line {
 
   deliver(held: HeldRequest): void {
     this.drop(held);
-    if (held.answer) this.reply(held.response, held.answer);
+    if (!held.answer) return;
+    const { status, headers, body } = held.answer;
+    held.response.writeHead(status, headers).end(body);
   }
 
   /** The connection breaks; what has taken effect stays. */
@@ -126,12 +136,7 @@ export class Line {
     });
   }
 
-  private reply(response: ServerResponse, { status, headers, body }: Answer): void {
-    response.writeHead(status, headers);
-    response.end(body);
-  }
-
-  /** Null for what changes nothing and tells nothing: it isn't worth a step. */
+  /** Null for a trivial one. */
   private describe(method: string, path: string): string | null {
     const url = new URL(path, "http://google");
     const upload = url.searchParams.get("upload_id");

@@ -24,6 +24,7 @@ import { EmailRepository } from "../../core/sync/google/email-accounts";
 import type { OAuthTokenSet } from "../../core/sync/google/google-auth";
 import { NotificationService } from "../../core/sync/notifications";
 import { VaultSyncService } from "../../core/sync/vault-sync";
+import { ORDER_HEADER } from "./line";
 
 /** The vault's keys in Base64, as a correct master password would unwrap them. */
 export interface VaultKeyTexts {
@@ -288,10 +289,13 @@ function seededRandom(seed: number): () => number {
 // --- knowing when everything waits ---------------------------------------------------------------
 
 let openRequests = 0;
+let requestCount = 0;
 const originalRequest = http.request;
 
-function countedRequest(...args: Parameters<typeof http.request>): http.ClientRequest {
-  const request = originalRequest(...args);
+/** Each request carries its number, so that the line can tell which one the computer sent first. */
+function countedRequest(url: string, options: http.RequestOptions, listener?: () => void) {
+  const headers = { ...options.headers, [ORDER_HEADER]: ++requestCount };
+  const request = originalRequest(url, { ...options, headers }, listener);
   openRequests++;
   let isOpen = true;
   const close = () => {
@@ -306,7 +310,7 @@ Object.assign(http, { request: countedRequest });
 syncBuiltinESMExports();
 
 function isBusyWithFiles(): boolean {
-  return process.getActiveResourcesInfo().some((name) => /^FSReq|Request$|Job$/.test(name));
+  return process.getActiveResourcesInfo().some((name) => /Req|Job/.test(name));
 }
 
 // --- being driven --------------------------------------------------------------------------------

@@ -114,13 +114,22 @@ class Story {
       const run = () => google.remove(email);
       events.push({ says: "the hidden application data is deleted", weight: 1, run });
     }
+    if (this.chance(0.002)) {
+      events.push({ says: "the board is damaged", weight: 1, run: () => this.damageBoard() });
+    }
     return events;
+  }
+
+  private damageBoard(): void {
+    const { google, email } = this.household;
+    google.remove(email, "sync_state.json");
+    google.place(email, { name: "sync_state.json", text: "{ half a bo" });
   }
 
   private requestEvents({ computer, isAsleep }: Member): Event[] {
     if (isAsleep) return [];
     const { line, name } = computer;
-    return inOrder(line.held).map((held) => {
+    return [...line.held].map((held) => {
       const what = `   ${name}: ${held.label}`;
       if (held.answer) {
         return this.chance(held.isWrite ? 0.02 : 0.01)
@@ -180,7 +189,7 @@ class Story {
 
   private async kill(member: Member): Promise<void> {
     const { computer } = member;
-    const sent = inOrder(computer.line.held).filter((held) => held.isWrite && !held.answer);
+    const sent = [...computer.line.held].filter((held) => held.isWrite && !held.answer);
     this.strays.push(...sent.filter(() => this.chance(0.5)));
     await computer.kill();
     member.view = null;
@@ -196,7 +205,7 @@ class Story {
   private overdueRequest(): (() => unknown) | null {
     for (const { computer, isAsleep } of this.members) {
       if (isAsleep) continue;
-      for (const held of inOrder(computer.line.held)) {
+      for (const held of [...computer.line.held]) {
         held.age++;
         if (held.age <= MOST_STEPS_ON_THE_LINE || held.isLong) continue;
         this.say(`   ${computer.name}: ${held.label} at last${held.answer ? ", answered" : ""}`);
@@ -215,7 +224,7 @@ class Story {
   private async passLong(ms: number): Promise<void> {
     for (const { computer, isAsleep } of this.members) {
       if (isAsleep) continue;
-      for (const held of inOrder(computer.line.held)) {
+      for (const held of [...computer.line.held]) {
         if (held.isLong && !held.answer) continue;
         if (!held.answer && this.chance(0.5)) await computer.line.letIn(held);
         computer.line.cut(held);
@@ -227,10 +236,9 @@ class Story {
   // --- what the user sees and presses ------------------------------------------------------------
 
   private async look(): Promise<void> {
-    const awake = this.members.filter(({ isAsleep }) => !isAsleep);
-    const views = awake.map(({ computer }) => computer.rest(this.household.now));
-    for (const [place, member] of awake.entries()) {
-      member.view = (await views[place]) ?? null;
+    for (const member of this.members) {
+      if (member.isAsleep) continue;
+      member.view = await member.computer.rest(this.household.now);
       for (const { name } of member.view?.keptCopies ?? []) {
         if (member.view?.notices.includes(name)) this.mentioned.add(name);
       }
@@ -344,7 +352,7 @@ class Story {
 
   /** The devices screen has to come up before anybody can press anything on it. */
   private async canTakeOver({ computer }: Member): Promise<boolean> {
-    const status = await computer.do("devices");
+    const status = await computer.during(computer.do("devices"), this.household.now);
     return status.ok && status.lock.state === "heldByOther";
   }
 
@@ -380,11 +388,6 @@ class Story {
 }
 
 const WAYS_ON = ["finish", "take over", "try again", "sign in", "time out", "sign out"];
-
-/** The order in which requests arrive varies a little; the story's order doesn't. */
-function inOrder(held: HeldRequest[]): HeldRequest[] {
-  return [...held].sort((a, b) => (a.label < b.label ? -1 : a.label > b.label ? 1 : 0));
-}
 
 function randomNumbers(seed: number): () => number {
   let state = (seed * 2654435761) >>> 0 || 1;
