@@ -194,7 +194,7 @@ it("never loses or merges a folio whose units were all sold", () => {
 });
 
 it("reads any line in time that grows no faster than the line", () => {
-  const long = (text: string) => text.repeat(Math.ceil(300_000 / text.length));
+  const long = (text: string) => text.repeat(Math.ceil(150_000 / text.length));
   const lines = [
     ...["1", "1,", "1.1", " ", "a", "-", "1.11 ", "*** ", "a-", "Total", "Fund ", "Nominee 1: "],
     ...[

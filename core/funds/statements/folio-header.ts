@@ -3,7 +3,7 @@
  * scheme's line is long and often continues on the next lines, beside the registrar's name.
  */
 import type { ParsedFolio } from "../../../common/records/statements";
-import { folioPatterns, isPersonName, type Reader } from "./statement-patterns";
+import { folioPatterns, type Reader } from "./statement-patterns";
 import { readTransactionLine } from "./transactions";
 
 export type FolioHeader = Pick<
@@ -32,13 +32,12 @@ export function readFolioHeader(
 ): { header: FolioHeader; end: number } {
   const end = findHeaderEnd(lines, start);
   const head = lines.slice(start, Math.min(end, start + MOST_LINES));
-  const name = lines[start + 1] ?? "";
   const header = {
     folioNumber: first(head, folioPatterns.FOLIO_NUMBER)
       .split("/")
       .map((part) => part.trim())
       .join("/"),
-    investorName: isPersonName(name) ? name.trim() : "",
+    investorName: folioPatterns.INVESTOR_NAME(lines[start + 1] ?? "") ?? "",
     pan: first(head, folioPatterns.PAN),
     panStatus: first(head, folioPatterns.PAN_STATUS),
     kycStatus: first(head, folioPatterns.KYC_STATUS),
@@ -132,13 +131,13 @@ function startOfLastWord(line: string): number {
 function readNominees(head: string[]): string[] {
   const nominees: string[] = [];
   for (const line of head.filter((each) => folioPatterns.NOMINEE.test(each))) {
-    const [, ...parts] = line.split(/Nominee\s*(\d+)\s*:/i);
+    const [, ...parts] = line.split(folioPatterns.NOMINEE_EXTRACT);
     for (let index = 0; index < parts.length; index += 2) {
       const number = Number(parts[index]);
-      const name = parts[index + 1]!;
-      if (number < 1 || number > MOST_NOMINEES || !isPersonName(name)) continue;
+      const name = folioPatterns.INVESTOR_NAME(parts[index + 1]!);
+      if (number < 1 || number > MOST_NOMINEES || name === null) continue;
       while (nominees.length < number) nominees.push("");
-      nominees[number - 1] = name.trim();
+      nominees[number - 1] = name;
     }
   }
   return nominees;

@@ -71,6 +71,8 @@ export const folioPatterns = {
     return name ? `${name} ${suffix[0]}` : null;
   },
   FOLIO_NUMBER: capture(/Folio\s*No\s*:([\s/-]*\d[\d\s/-]*)/i),
+  /** People's names as statements write them: "MARIA D'SOUZA", "RAVI RAO (HUF)", "A. & B. RAO". */
+  INVESTOR_NAME: capture(/^([\p{L}\p{M}\s.,'’&()/-]*)$/u),
   PAN: capture(/PAN:\s*([a-z]{5}\d{4}[a-z])/i),
   /** Not the letters of a PAN: "PAN: OKAPR1234F PAN: NOT OK" is not OK. */
   PAN_STATUS: capture(/PAN:\s*(?![a-z]{5}\d{4})(OK|NOT\s*OK)/i),
@@ -89,6 +91,8 @@ export const folioPatterns = {
   /** Always twelve characters; fewer are a piece of one, and would mix up schemes. */
   ISIN: capture(/ISIN:\s*([a-z0-9]{12})/i),
   NOMINEE: /Nominee \d+:\s*./i,
+  /** Stands before each name; a split at it gives the numbers and the names in turn. */
+  NOMINEE_EXTRACT: /Nominee\s*(\d+)\s*:/i,
   OPENING_BALANCE: numberAfter(/Opening\s*Unit\s*Balance/i),
   CLOSING_BALANCE: numberAfter(/Closing\s*Unit\s*Balance/i),
   TOTAL_COST_VALUE: numberAfter(/Total\s*Cost\s*Value/i),
@@ -102,8 +106,3 @@ export const folioPatterns = {
 };
 const MARKET_VALUE_LABEL = new RegExp(String.raw`Market\s*Value\s*on\s*(${DATE})`, "i");
 const AMOUNT_IN_RUPEES = capture(new RegExp(String.raw`INR\s*(${NUMBER})`, "i"));
-
-/** People's names as statements write them: "MARIA D'SOUZA", "RAVI RAO (HUF)", "A. & B. RAO". */
-const NAME = /^[\p{L}\p{M}\s.,'’&()/-]*$/u;
-
-export const isPersonName = (text: string) => NAME.test(text);

@@ -9,18 +9,18 @@ export interface StatementTypeResult {
 
 type Pattern = [key: string, matches: (text: string) => boolean];
 
-const TYPES: Pattern[] = [
-  ["CAMSKFINTECH", (text) => text.split("\n").some((line) => inOrder(line, "cams", "kfintech"))],
-];
-const CATEGORIES: Pattern[] = [
-  ["CONSOLIDATED", (text) => /consolidated\s*account\s*statement/.test(text)],
-];
+const STATEMENT_TYPE_PATTERNS: { type: Pattern[]; category: Pattern[] } = {
+  type: [
+    ["CAMSKFINTECH", (text) => text.split("\n").some((line) => inOrder(line, "cams", "kfintech"))],
+  ],
+  category: [["CONSOLIDATED", (text) => /consolidated\s*account\s*statement/.test(text)]],
+};
 
 export class PdfTypeExtractor {
   async identifyStatementType(lines: string[]): Promise<StatementTypeResult> {
     const text = lines.join("\n").toLowerCase();
-    const type = firstMatch(TYPES, text);
-    const category = firstMatch(CATEGORIES, text) ?? "UNKNOWN";
+    const type = firstMatch(STATEMENT_TYPE_PATTERNS.type, text);
+    const category = firstMatch(STATEMENT_TYPE_PATTERNS.category, text) ?? "UNKNOWN";
     if (type) return { success: true, type, category };
     return {
       success: false,
