@@ -46,6 +46,7 @@ export class Computer {
     if (!this.line.url) await this.line.connect();
     const started = this.spare;
     this.process = started;
+    this.line.startCounting();
     this.spare = startProgram();
     started.on("message", (answer: Answer) => {
       if (answer.crash) this.crashes.push(answer.crash);
@@ -110,16 +111,17 @@ export class Computer {
    * more time passing. Answers what it shows then; null when it is off.
    */
   async rest(now: number): Promise<View | null> {
+    const { line } = this;
     while (this.isOn) {
-      const { openRequests, view } = await this.do("rest", now);
-      if (openRequests !== this.line.held.length) {
-        await new Promise((resolve) => setImmediate(resolve));
-        continue;
-      }
-      const next = this.line.nextToPass;
-      if (!next) return view;
-      if (!next.answer) await this.line.letIn(next);
-      this.line.deliver(next);
+      const held = line.held.map(({ order }) => order);
+      const { lastArrived } = line;
+      const { lastRequest, view } = await this.do("rest", now, { held, lastArrived });
+      await line.allArrived(lastRequest);
+      const next = line.nextToPass;
+      if (!next && view) return view;
+      if (!next) continue;
+      if (!next.answer) await line.letIn(next);
+      line.deliver(next);
     }
     return null;
   }

@@ -39,6 +39,8 @@ export class Line {
   /** Lets everything through at once. */
   isOpen = false;
   private server: RunningServer | null = null;
+  private arrived = new Set<number>();
+  private whenOneArrives = () => {};
   private readonly uploads = new Map<string, string>();
 
   constructor(
@@ -50,11 +52,14 @@ export class Line {
     this.server = await serve(async (request, response) => {
       const { method = "GET", url = "/", headers } = request;
       const body = await readBody(request);
+      const order = Number(headers[ORDER_HEADER]);
+      this.arrived.add(order);
+      this.whenOneArrives();
       if (this.isOffline) return void response.destroy();
       const label = this.describe(method, url);
       const isWrite = label !== null && (method === "PUT" || method === "DELETE");
       this.held.push({
-        order: Number(headers[ORDER_HEADER]),
+        order,
         label: label ?? "",
         isTrivial: label === null,
         isWrite,
@@ -70,6 +75,23 @@ export class Line {
 
   get url(): string {
     return this.server?.url ?? "";
+  }
+
+  /** A computer that was switched on anew counts from the beginning. */
+  startCounting(): void {
+    this.arrived = new Set();
+  }
+
+  get lastArrived(): number {
+    return this.arrived.size;
+  }
+
+  async allArrived(lastRequest: number): Promise<void> {
+    while (this.arrived.size < lastRequest) {
+      await new Promise<void>((resolve) => {
+        this.whenOneArrives = resolve;
+      });
+    }
   }
 
   /** The next one that goes through without the story deciding about it. */

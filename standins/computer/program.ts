@@ -67,6 +67,12 @@ export interface View {
   notices: string[];
 }
 
+interface Rest {
+  lastRequest: number;
+  /** Null while there are requests that the line doesn't know yet. */
+  view: View | null;
+}
+
 class StoryClock implements Clock {
   private time = 0;
   private readonly appointments = new Set<{ at: number; every: number | null; run: () => void }>();
@@ -218,14 +224,19 @@ const commands = {
 
   devices: () => tasks().getDevicesStatus(),
 
-  /** It is this time now. Resolves once nothing moves any more, with the requests still open. */
-  async rest(time: number): Promise<{ openRequests: number; view: View }> {
+  /**
+   * It is this time now. Resolves once nothing moves any more but the requests that the line holds,
+   * with the number of the last request that was sent.
+   */
+  async rest(time: number, line: { held: number[]; lastArrived: number }): Promise<Rest> {
     clock.moveTo(time);
+    const isAnswered = (order: number) => order <= line.lastArrived && !line.held.includes(order);
     for (let calm = 0; calm < 4; calm++) {
       await new Promise((resolve) => setImmediate(resolve));
-      if (isBusyWithFiles()) calm = 0;
+      if (isBusyWithFiles() || [...openRequests].some(isAnswered)) calm = 0;
     }
-    return { openRequests, view: commands.look() };
+    const isWaiting = lastRequest === line.lastArrived;
+    return { lastRequest, view: isWaiting ? commands.look() : null };
   },
 };
 
@@ -288,20 +299,18 @@ function seededRandom(seed: number): () => number {
 
 // --- knowing when everything waits ---------------------------------------------------------------
 
-let openRequests = 0;
-let requestCount = 0;
+/** Requests without an answer, by their numbers. */
+const openRequests = new Set<number>();
+let lastRequest = 0;
 const originalRequest = http.request;
 
 /** Each request carries its number, so that the line can tell which one the computer sent first. */
 function countedRequest(url: string, options: http.RequestOptions, listener?: () => void) {
-  const headers = { ...options.headers, [ORDER_HEADER]: ++requestCount };
+  const order = ++lastRequest;
+  const headers = { ...options.headers, [ORDER_HEADER]: order };
   const request = originalRequest(url, { ...options, headers }, listener);
-  openRequests++;
-  let isOpen = true;
-  const close = () => {
-    if (isOpen) openRequests--;
-    isOpen = false;
-  };
+  openRequests.add(order);
+  const close = () => void openRequests.delete(order);
   request.on("error", close).on("close", close);
   request.on("response", (response) => response.on("end", close));
   return request;
