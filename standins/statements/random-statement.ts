@@ -112,7 +112,8 @@ export function randomStatement(seed: number): SampleStatement {
     // Loads and duties make a small difference.
     const amount = round(units * price * (0.98 + chance() * 0.04), 2);
     const [description] = pick(isSale ? DESCRIPTIONS.sale : DESCRIPTIONS.trade);
-    const gluedDigits = !isSale && chance() < 0.2 ? pick(["", "-"]) + whole(1, 99_999) : undefined;
+    const gluedDigits =
+      !isSale && chance() < 0.2 ? pick(["", "-"]) + whole(1, 99_999_999) : undefined;
     return { kind: "trade", date, description, amount, units, nav: price, gluedDigits };
   };
 

@@ -42,7 +42,8 @@ export function roundToDecimal(value: number, places: number): number {
   return Math.round(value * factor) / factor;
 }
 
-/** 12500 without its first digit is 2500; nothing left is 0, never "-0". */
-export function removeDigitsFromNumber(value: number, count: number): number {
-  return Math.sign(value) * Number(String(Math.abs(value)).slice(count)) + 0;
+/** "12500.00" without its first digit is 2500, and "(12500.00)" is -2500. */
+export function removeDigitsFromNumber(text: string, count: number): number {
+  const digits = text.replace(/[^\d.]/g, "").slice(count);
+  return /^[(-]/.test(text) ? 0 - Number(digits) : Number(digits);
 }

@@ -42,6 +42,10 @@ describe("a transaction's line", () => {
     // A digit of the description that ran into the amount is taken off again.
     ["Purchase 12,500.00 100.000 25.00 100.000", ["Purchase", 2500, 100, 25, 100]],
     ["Purchase 2402,500.00 100.000 25.00 100.000", ["Purchase", 2500, 100, 25, 100]],
+    [
+      "Transfer In 5512345678902,500.45 100.000 25.00 100.000",
+      ["Transfer In", 2500.45, 100, 25, 100],
+    ],
     // Within a twentieth of what the units cost, and far from it whatever is taken off.
     ["Purchase 2,400.00 100.000 25.00 100.000", ["Purchase", 2400, 100, 25, 100]],
     ["Purchase 7,777.00 100.000 25.00 100.000", ["Purchase", 7777, 100, 25, 100]],

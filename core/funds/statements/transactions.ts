@@ -38,7 +38,7 @@ export function processTransactionLine(match: RegExpExecArray, unitsBefore = 0):
   const description = groups.description!.trim();
   const units = parseNumber(groups.units);
   const { nav, balance } = readNavAndBalance(match, unitsBefore + units);
-  const amount = repairAmount(readAmount(groups.amount!, units), units, nav);
+  const amount = readAmount(groups.amount!, units, nav);
   return {
     date: parseStatementDate(groups.date!),
     description,
@@ -48,11 +48,6 @@ export function processTransactionLine(match: RegExpExecArray, unitsBefore = 0):
     nav,
     balance,
   };
-}
-
-/** Units never arrive for money that leaves: such a minus is the hyphen that ends the description. */
-function readAmount(text: string, units: number): number {
-  return parseNumber(units > 0 ? text.replace(/^-/, "") : text);
 }
 
 /**
@@ -87,15 +82,21 @@ export function processAllotmentTransactionLine(match: RegExpExecArray): ParsedT
 }
 
 /**
- * Digits that end a description can run into the amount. When the amount is far from what the units
- * cost, it loses leading digits until it fits; one that never fits stays as it was read.
+ * The end of a description can run into the amount. Units never arrive for money that leaves, so a
+ * minus is then a hyphen. And when the amount is far from what the units cost, it loses leading
+ * digits until it fits, be it the whole number of another folio; one that never fits stays as read.
  */
-function repairAmount(amount: number, units: number, nav: number): number {
-  if (amount === 0 || units === 0 || nav <= 0) return amount;
+function readAmount(written: string, units: number, nav: number): number {
+  const text = written.replaceAll(",", "").replace(units > 0 ? /^-/ : "", "");
   const expected = roundToDecimal(Math.abs(DecimalMath.multiply(units, nav)), 2);
+  const amount = parseNumber(text);
+  if (amount === 0 || expected === 0) return amount;
   const fits = (value: number) => Math.abs(Math.abs(value) - expected) <= 0.05 * expected;
-  const candidates = [0, 1, 2, 3, 4, 5].map((count) => removeDigitsFromNumber(amount, count));
-  return candidates.find(fits) ?? amount;
+  for (let count = 0; count < text.indexOf("."); count++) {
+    const candidate = removeDigitsFromNumber(text, count);
+    if (fits(candidate)) return candidate;
+  }
+  return amount;
 }
 
 const has =
