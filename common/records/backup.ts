@@ -44,9 +44,19 @@ export interface BackupSyncResult {
   error?: string;
   /** The steps of an upload; absent when there was none. */
   dbStatus?: StepStatus;
+  dbFileId?: string | null;
+  dbError?: string;
   metadataStatus?: StepStatus;
+  metadataFileId?: string | null;
+  metadataError?: string;
   documentUploadStatus?: StepStatus;
+  documentUploadSuccessCount?: number;
+  documentUploadFailedCount?: number;
+  documentUploadError?: string;
   documentDeleteStatus?: StepStatus;
+  documentDeleteSuccessCount?: number;
+  documentDeleteFailedCount?: number;
+  documentDeleteError?: string;
 }
 
 export interface DriveFile {

@@ -68,9 +68,12 @@ export class AutoSyncOrchestrator {
     this.wasWritable = isWritable;
   }
 
-  /** Any run, also one that the user started. What it left unsent waits for the next change, or so long. */
-  runEnded(): void {
-    if (this.isActive) this.expectOverdue(MAX_WAIT_MS);
+  /**
+   * Any run, also one that the user started. What it left unsent waits for the next change, or so
+   * long; a run of an earlier session says nothing about this one's chances.
+   */
+  runEnded(wasCutShort: boolean): void {
+    if (this.isActive) this.expectOverdue(wasCutShort ? DEBOUNCE_MS : MAX_WAIT_MS);
   }
 
   /** No change may come any more to start the next run: what is unsent has to be sent all the same. */

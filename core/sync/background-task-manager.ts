@@ -340,7 +340,7 @@ export class BackgroundTaskManager {
     } finally {
       run.end();
       this.setFree();
-      this.autoSyncOrchestrator?.runEnded();
+      this.autoSyncOrchestrator?.runEnded(run.isOver());
     }
   }
 

@@ -285,18 +285,28 @@ export function updateResultsWithUploadOutcomes(
         "Upload result not found",
       );
     }
+    const {
+      success,
+      error = "Unknown error",
+      ended: _,
+      dbSuccess,
+      metadataSuccess,
+      documentUploadSuccess,
+      documentDeleteSuccess,
+      ...details
+    } = outcome;
     const steps = {
+      ...details,
       cloudFileId: outcome.dbFileId ?? null,
-      dbStatus: stepStatus(outcome.dbSuccess),
-      metadataStatus: stepStatus(outcome.metadataSuccess),
-      documentUploadStatus: stepStatus(outcome.documentUploadSuccess),
-      documentDeleteStatus: stepStatus(outcome.documentDeleteSuccess),
+      dbStatus: stepStatus(dbSuccess),
+      metadataStatus: stepStatus(metadataSuccess),
+      documentUploadStatus: stepStatus(documentUploadSuccess),
+      documentDeleteStatus: stepStatus(documentDeleteSuccess),
     };
-    if (outcome.success) {
+    if (success) {
       const message = "Backup uploaded to cloud successfully.";
       return { ...result, ...steps, status: "success", message };
     }
-    const error = outcome.error ?? "Unknown error";
     return failure({ ...result, ...steps }, `Upload failed: ${error}`, error);
   });
 }

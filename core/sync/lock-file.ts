@@ -2,6 +2,7 @@
 import { CLOUD_SYNC_LOCK_FILENAME } from "../../common/cloud-objects";
 import { isNonEmptyString } from "../../common/text";
 import { ConfigService } from "../app/config";
+import { logger } from "../app/log";
 import { platform } from "../platform/platform";
 import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "./cloud-vault";
 import type { SyncDeviceIdentity } from "./google/device-identity";
@@ -32,7 +33,10 @@ export async function readLockFile(drive: OpenDrive): Promise<LockFile | null> {
   if (!found) return null;
   const readAt = platform().clock.now();
   const content = await downloadIfThere(drive, found.fileId);
-  return content && { fileId: found.fileId, record: parseLockRecord(parseJson(content)), readAt };
+  if (!content) return null;
+  const record = parseLockRecord(parseJson(content));
+  if (!record) logger.warn(`SyncLockService: Failed to parse sync_lock.json for ${email}`);
+  return { fileId: found.fileId, record, readAt };
 }
 
 /** Without a file id a new file is made. */

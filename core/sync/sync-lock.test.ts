@@ -184,6 +184,17 @@ describe("giving it back", () => {
     expect(onDrive()).toEqual({ ...record, state });
   });
 
+  it("doesn't take a lock away that was taken again meanwhile", async () => {
+    await lock.acquire();
+    const hold = google.hold({ operation: "download", name: CLOUD_SYNC_LOCK_FILENAME }, "after");
+    const late = lock.release();
+    await google.held(hold);
+    expect(await lock.acquire()).toMatchObject({ outcome: "held" });
+    google.letGo(hold);
+    expect(await late).toMatchObject({ success: false });
+    expect(onDrive().state).toBe("held");
+  });
+
   it("works by account name while the vault is closed", async () => {
     await lock.acquire();
     vault.database.close();

@@ -79,6 +79,7 @@ export class SyncLockService {
 
   private readonly claims = new SharedWork<SyncLockAcquireResult>();
   private runningClaim: Claim | null = null;
+  private claimCount = 0;
   private signOuts = 0;
   private losses = 0;
 
@@ -132,6 +133,7 @@ export class SyncLockService {
   ): Promise<SyncLockAcquireResult> {
     const claim: Claim = { session, tookIt: false, leavesUnsentEdits: false };
     this.runningClaim = claim;
+    this.claimCount++;
     try {
       if (this.isOld(claim)) return { outcome: "error", error: SIGNED_OUT };
       const account = resolveLockAccount({ email, provider });
@@ -279,6 +281,7 @@ export class SyncLockService {
   // --- giving back -------------------------------------------------------------------------------
 
   async release(account?: DriveAccount): Promise<SyncLockReleaseResult> {
+    const { claimCount } = this;
     try {
       return await withDrive(resolveLockAccount(account ?? {}), async (drive) => {
         const identity = getSyncDeviceIdentity();
@@ -287,7 +290,10 @@ export class SyncLockService {
         if (!file) return { success: true };
         if (!file.record) return { success: false, error: UNREADABLE };
         if (isHeldBy(file.record, identity)) {
-          await writeLockFile(drive, file.fileId, { ...file.record, state: "free" });
+          await writeLockFile(drive, file.fileId, { ...file.record, state: "free" }, () => {
+            // A release that comes late must not take the lock from the next session.
+            if (claimCount !== this.claimCount) throw new Error("The lock was taken again");
+          });
         }
         return { success: true };
       });

@@ -3,6 +3,8 @@ import type { Theme } from "@mui/material/styles";
 import type { DriveStatus, DriveSyncEntry } from "../../../common/records/backup";
 import type { IconName } from "../icons";
 
+export { isSignInFailure } from "../../../common/sign-in";
+
 const STATUS_COLOR: Record<DriveStatus, "success" | "primary" | "warning" | "error"> = {
   synced: "success",
   syncing: "primary",
@@ -44,20 +46,6 @@ export function driveStatusText({ status, syncError }: DriveSyncEntry): string {
 export function driveStatusIcon(status: DriveStatus): IconName {
   if (status === "synced") return "cloud-check";
   return status === "error" ? "cloud-alert" : "cloud-upload";
-}
-
-const SIGN_IN_FAILURES = [
-  "keystore",
-  "oauth token",
-  "invalid_grant",
-  "invalid grant",
-  "unauthorized",
-];
-
-/** Whether signing in to the drive again mends it; anything else is worth another try. */
-export function isSignInFailure(error: string | null | undefined): boolean {
-  const text = error?.toLowerCase() ?? "";
-  return SIGN_IN_FAILURES.some((words) => text.includes(words));
 }
 
 const UNITS = ["B", "KB", "MB", "GB", "TB"];
