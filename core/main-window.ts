@@ -55,7 +55,11 @@ function findIcon(): string | null {
 
 /** A link of the application's own scheme, whatever it says, brings the window to the front. */
 export function handleProtocolUrl(url: string): void {
-  if (!URL.canParse(url)) return logger.error("Invalid protocol URL");
+  try {
+    new URL(url);
+  } catch (error) {
+    return logger.error("Invalid protocol URL", error);
+  }
   void showFirstWindow();
 }
 
