@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, statSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, describe, expect, it, vi } from "vitest";
@@ -222,23 +222,20 @@ it("reads any line in time that grows no faster than the line", () => {
 });
 
 it("writes what it read to private files only when a setting asks a development start for them", () => {
-  const dumps = () =>
-    readdirSync(tmpdir()).filter((name) => /^(mutual-funds-|folio-failed-|unmatched_)/.test(name));
-  const before = new Set(dumps());
-  const parseWith = (isPackaged: boolean, wanted: string) => {
+  const folder = mkdtempSync(join(tmpdir(), "zelvanti-dumps-"));
+  const dumpsWith = (isPackaged: boolean, wanted: string) => {
     useTestPlatform({ isPackaged });
+    vi.stubEnv("TMPDIR", folder);
     vi.stubEnv("ZELVANTI_STATEMENT_DUMPS", wanted);
     parse(STATEMENT);
     vi.unstubAllEnvs();
+    return readdirSync(folder);
   };
-  parseWith(false, "");
-  parseWith(true, "1");
-  expect(dumps().filter((name) => !before.has(name))).toEqual([]);
-  parseWith(false, "1");
-  const path = join(
-    tmpdir(),
-    dumps().find((name) => name.startsWith("mutual") && !before.has(name))!,
-  );
+  expect(dumpsWith(false, "")).toEqual([]);
+  expect(dumpsWith(true, "1")).toEqual([]);
+  const name = dumpsWith(false, "1").find((each) => each.startsWith("mutual-funds-"));
+  const path = join(folder, name!);
   expect(readFileSync(path, "utf8")).toContain("1234567/89");
   expect(statSync(path).mode & 0o077).toBe(0);
+  rmSync(folder, { recursive: true });
 });
