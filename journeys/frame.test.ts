@@ -99,8 +99,7 @@ test("nobody there for 5 seconds ends the session, a moving mouse begins the cou
   await page.waitForTimeout(3000);
   await page.mouse.move(300, 300);
   const movedAt = Date.now();
-  await page.getByText("Signing out").waitFor();
-  const idle = Date.now() - movedAt;
+  const idle = (await signingOut()) - movedAt;
   expect(idle).toBeGreaterThan(4900);
   expect(idle).toBeLessThan(7500);
   await unlock();
@@ -114,9 +113,22 @@ test("who opens a laptop that slept too long can't bring the session back by mov
   await page.waitForTimeout(5500);
   await page.mouse.move(500, 300);
   await asleep;
-  await page.getByText("Signing out").waitFor({ timeout: 3000 });
+  const wokeAt = Date.now();
+  expect((await signingOut()) - wokeAt).toBeLessThan(3000);
   await unlock();
 });
+
+/** When the page begins to say so; it may do so for a moment only. */
+function signingOut(): Promise<number> {
+  return page.evaluate(
+    () =>
+      new Promise<number>((answer) => {
+        const look = () => document.body.textContent.includes("Signing out") && answer(Date.now());
+        new MutationObserver(look).observe(document.body, { childList: true, subtree: true });
+        look();
+      }),
+  );
+}
 
 async function unlock(): Promise<void> {
   await page.getByLabel("Master Password").fill(PASSWORD);
