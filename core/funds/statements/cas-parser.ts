@@ -265,7 +265,18 @@ interface RefusedFolio {
 function refuseFolio(refused: RefusedFolio, mutualFund: string, accepted: AcceptedFolio[]): never {
   const { folio, validation } = refused;
   const dumpName = `folio-failed-${folio.folioNumber.replace(/[/\s]+/g, "-")}-`;
+  // The log is not encrypted: of the household's holdings only a development start writes more.
   logger.error("Folio validation failed", {
+    failingFolio: {
+      index: accepted.length,
+      mutualFund,
+      schemeName: folio.schemeName,
+      isin: folio.isin,
+      transactionCount: folio.transactions.length,
+    },
+    discrepancies: Object.keys(validation.discrepancies),
+  });
+  logger.debug("Folio validation details", {
     failingFolio: {
       ...describeFolio({ mutualFund, folio }, accepted.length),
       nav: folio.nav.value,
