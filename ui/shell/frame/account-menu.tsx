@@ -11,6 +11,7 @@ import { useLocation, useNavigate } from "react-router";
 import { trackSidebarNavClicked } from "../analytics";
 import { type IconName, MinimalistIcon } from "../icons";
 import { openContactSupport } from "../links";
+import { selectedEntry } from "../theme/selected-entry";
 import { initialOf, useAccountProfile } from "./account-profile";
 import { isAtOrBelow } from "./menu";
 
@@ -31,7 +32,11 @@ export function ProfileButton(props: ProfileButtonProps) {
       onClick={onProfileClick}
       aria-label={`Account menu, ${name}`}
       aria-haspopup="menu"
-      sx={[button, collapsed && { justifyContent: "center" }, selected && current]}
+      sx={[
+        button,
+        collapsed && { justifyContent: "center" },
+        selected && [selectedEntry, { backgroundColor: "transparent" }],
+      ].flat()}
     >
       <Box sx={tile}>{initialOf(profile)}</Box>
       {!collapsed && <Box sx={{ overflowWrap: "break-word", minWidth: 0 }}>{name}</Box>}
@@ -124,14 +129,7 @@ interface EntryProps {
 
 function Entry({ icon, text, selected = false, isDanger = false, ...item }: EntryProps) {
   return (
-    <MenuItem
-      {...item}
-      sx={[
-        entry,
-        selected && [current, { backgroundColor: "surface.selected" }],
-        isDanger && danger,
-      ].flat()}
-    >
+    <MenuItem {...item} sx={[entry, selected && selectedEntry, isDanger && danger]}>
       <MinimalistIcon name={icon} size="sm" />
       {text}
     </MenuItem>
@@ -172,12 +170,8 @@ const largeTile = {
 
 const header = { display: "flex", alignItems: "center", gap: 1.5, px: 2, py: 0.5 };
 
-const current = { color: "primary.main", fontWeight: 600 };
-
 const entry = (theme: Theme) => ({
   gap: 1.5,
-  fontSize: 14,
-  minHeight: 36,
   "&:hover": { color: theme.palette.primary.main, backgroundColor: theme.palette.surface.hover },
 });
 

@@ -9,6 +9,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import { trackSidebarNavClicked } from "../analytics";
 import { MinimalistIcon } from "../icons";
+import { selectedEntry } from "../theme/selected-entry";
 import { LAYOUT_CONFIG } from "./layout";
 import { isAtOrBelow, type MenuItem as MenuEntry } from "./menu";
 
@@ -100,7 +101,10 @@ export function SubmenuPopover(props: SubmenuPopoverProps) {
                       navigate(path);
                       onClose();
                     }}
-                    sx={[line, isCurrent && currentLine]}
+                    sx={[
+                      line,
+                      isCurrent && [selectedEntry, { "& svg": { color: "inherit" } }],
+                    ].flat()}
                   >
                     <MinimalistIcon name={icon} size="sm" style={{ width: 20, flexShrink: 0 }} />
                     <span style={ellipsis}>{text}</span>
@@ -123,22 +127,13 @@ const panel = (theme: Theme) => ({
 });
 
 const line = (theme: Theme) => ({
-  minHeight: 36,
   mx: 1,
   px: 1,
   gap: 1.25,
   borderRadius: theme.custom.borderRadius.md,
-  fontSize: 14,
   fontWeight: 500,
   "& svg": { color: theme.palette.text.secondary },
   "&:hover": { backgroundColor: theme.palette.surface.hover },
 });
-
-const currentLine = {
-  color: "primary.main",
-  fontWeight: 600,
-  backgroundColor: "surface.selected",
-  "& svg": { color: "inherit" },
-};
 
 const ellipsis = { overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap" } as const;

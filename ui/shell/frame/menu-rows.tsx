@@ -4,6 +4,7 @@ import ButtonBase, { type ButtonBaseProps } from "@mui/material/ButtonBase";
 import type { SxProps, Theme } from "@mui/material/styles";
 import type { ReactNode } from "react";
 import { type IconName, MinimalistIcon } from "../icons";
+import { selectedEntry } from "../theme/selected-entry";
 import { LAYOUT_CONFIG } from "./layout";
 
 const { items, subItems } = LAYOUT_CONFIG.sidebar.menu;
@@ -38,7 +39,13 @@ export function MinimalistListItem(props: ListItemProps) {
       aria-label={text}
       aria-current={selected ? "page" : undefined}
       {...further}
-      sx={styles(row, collapsed && centred, !further.onClick && inert, selected && current, sx)}
+      sx={styles(
+        row,
+        collapsed && centred,
+        !further.onClick && inert,
+        selected && selectedEntry,
+        sx,
+      )}
     >
       <Box component="span" sx={{ width: 20, display: "flex", justifyContent: "center" }}>
         <MinimalistIcon name={icon} size="base" />
@@ -60,7 +67,7 @@ export function MinimalistSubListItem(props: RowProps) {
       id={itemId}
       aria-current={selected ? "page" : undefined}
       {...further}
-      sx={styles(subRow, selected && current, sx)}
+      sx={styles(subRow, selected && selectedEntry, sx)}
     >
       <MinimalistIcon name={icon} size="sm" />
       <span style={label}>{text}</span>
@@ -110,4 +117,3 @@ const subRow = {
 
 const centred = { justifyContent: "center" };
 const inert = { cursor: "default" };
-const current = { color: "primary.main", fontWeight: 600, backgroundColor: "surface.selected" };

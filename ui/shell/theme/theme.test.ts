@@ -91,6 +91,19 @@ test.each([
   },
 );
 
+test.each([
+  ["light", light, 0],
+  ["dark", dark, 255],
+] as const)(
+  "the selected entry of a menu can be read in the %s theme",
+  (_, { palette, custom }, tint) => {
+    const share = Number(palette.surface.selected.match(/[\d.]+(?=\))/));
+    const entry = channels(palette.background.default).map((c) => c + (tint - c) * share);
+    const words = channels(custom.config.colors.readable.primary);
+    expect(contrast(words, entry)).toBeGreaterThanOrEqual(4.5);
+  },
+);
+
 function channels(colour: string): number[] {
   return [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16));
 }

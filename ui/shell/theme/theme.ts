@@ -58,6 +58,7 @@ export function createAppTheme(mode: ThemeMode = "light"): Theme {
     },
     typography: typography(config),
     focusVisible: { outlineColor: colors.border.focus },
+    motion: { reducedMotion: "system" },
     components: controls(config),
     custom: { borderRadius: config.borderRadius, config },
   });
@@ -141,14 +142,20 @@ function controls(config: ThemeConfig): Theme["components"] {
     border: `1px solid ${border.light}`,
     boxShadow: shadows.sm,
   };
-  // What floats above the page needs more of a shadow than what lies on it.
-  const floating = { boxShadow: shadows.xl };
+  // What floats above the page stands out from what lies on it, in the dark by its border.
+  const floating = { boxShadow: shadows.xl, borderColor: border.medium };
 
   return {
     MuiCssBaseline: {
       styleOverrides: {
         'a, button, [role="button"], [role="link"]': { cursor: "pointer" },
         "button:disabled": { cursor: "default" },
+        // No last word of a sentence stands alone on its line.
+        body: { textWrap: "pretty" },
+        // The kit's own controls know by themselves; this is for ours.
+        "@media (prefers-reduced-motion: reduce)": {
+          "*, *::before, *::after": { animation: "none !important", transition: "none !important" },
+        },
       },
     },
     MuiTypography: {
@@ -188,6 +195,7 @@ function controls(config: ThemeConfig): Theme["components"] {
     },
     MuiDialogActions: { styleOverrides: { root: { padding: "8px 24px 24px" } } },
     MuiPopover: { styleOverrides: { paper: floating } },
+    MuiMenuItem: { styleOverrides: { root: { minHeight: 36, fontSize: sizes.sm } } },
     MuiButton: {
       // The focus has its ring; a pulse inside it would only be restless.
       defaultProps: { disableFocusRipple: true },

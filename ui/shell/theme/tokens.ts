@@ -7,7 +7,7 @@ export interface PaletteTokens {
   text: Record<"primary" | "secondary" | "tertiary" | "inverse" | "disabled", string>;
   accent: Record<"primary" | "secondary" | "success" | "warning" | "error" | "info", string>;
   /** The accents for words: dark (or light) enough to be read on the page and on a tinted panel. */
-  readable: Record<"caption" | "success" | "warning" | "error" | "info", string>;
+  readable: Record<"caption" | "primary" | "success" | "warning" | "error" | "info", string>;
   border: Record<"light" | "medium" | "strong" | "focus" | "error", string>;
   surface: Record<"hover" | "selected" | "pressed" | "disabled", string>;
   chart: Record<"primary" | "secondary" | "success" | "warning" | "error" | "neutral", string[]>;
@@ -38,6 +38,7 @@ const light: PaletteTokens = {
   },
   readable: {
     caption: "#64748B",
+    primary: "#1D4ED8",
     success: "#047857",
     warning: "#A3470B",
     error: "#B91C1C",
@@ -96,6 +97,7 @@ const dark: PaletteTokens = {
   },
   readable: {
     caption: "#94A3B8",
+    primary: "#60A5FA",
     success: "#10B981",
     warning: "#F59E0B",
     error: "#F87171",
