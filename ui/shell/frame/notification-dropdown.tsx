@@ -16,6 +16,7 @@ import { logger } from "../bridge/logger";
 import { MinimalistIcon } from "../icons";
 import { maskTooltipContent } from "../privacy/masking";
 import { usePrivacy } from "../privacy/privacy-provider";
+import { themeColors } from "../theme/tokens";
 import { LAYOUT_CONFIG } from "./layout";
 import {
   countUnread,
@@ -198,6 +199,8 @@ function Row({ record, onRead, onView }: RowProps) {
   const { type, title, message, timestamp, read } = record;
   const { isDataHidden } = usePrivacy();
   const href = getNotificationHref(record);
+  // The quieter shades can't be read on the tint of an unread row.
+  const look = { color: read ? undefined : "text.primary" };
   const text = (
     <>
       <Typography
@@ -207,10 +210,10 @@ function Row({ record, onRead, onView }: RowProps) {
       >
         {maskTooltipContent(title, isDataHidden)}
       </Typography>
-      <Typography variant="body2" component="span">
+      <Typography variant="body2" component="span" sx={look}>
         {maskTooltipContent(message, isDataHidden)}
       </Typography>
-      <Typography variant="caption" component="span">
+      <Typography variant="caption" component="span" sx={look}>
         {formatDistanceToNow(timestamp, { addSuffix: true })}
       </Typography>
     </>
@@ -262,7 +265,7 @@ function HeaderButton({ children, onClick }: { children: ReactNode; onClick(): v
 function NothingToSee() {
   return (
     <Box sx={{ px: 3, py: 5, textAlign: "center" }}>
-      <Typography variant="h3" component="p" aria-hidden sx={{ mb: 1 }}>
+      <Typography variant="h3" component="p" aria-hidden sx={{ mb: 1, fontFamily: pictographs }}>
         {"\u{1F573}\uFE0F \u{1F440} \u{1F50D}"}
       </Typography>
       <Typography variant="body2" sx={{ fontStyle: "italic" }}>
@@ -272,6 +275,8 @@ function NothingToSee() {
   );
 }
 
+const pictographs = '"Apple Color Emoji", "Segoe UI Emoji", "Noto Color Emoji", Pictographs';
+
 const badge = {
   "& .MuiBadge-badge": {
     minWidth: 16,
@@ -280,7 +285,8 @@ const badge = {
     fontSize: 10,
     fontWeight: 700,
     color: "#fff",
-    backgroundColor: "error.main",
+    // The dark mode's red is too light for white digits this small.
+    backgroundColor: themeColors.light.accent.error,
   },
 };
 
