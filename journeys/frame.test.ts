@@ -62,6 +62,18 @@ test("the account menu shows whose vault it is and writes to support", async () 
   await expect.poll(() => app.openedLinks().at(-1)).toMatch(/^mailto:/);
 });
 
+test("a page that can't be loaded takes nothing else with it", async () => {
+  const network = await page.context().newCDPSession(page);
+  await network.send("Network.enable");
+  await network.send("Network.setBlockedURLs", { urls: ["*settings-page*"] });
+  await page.getByRole("button", { name: /^Account menu/ }).click();
+  await page.getByRole("menuitem", { name: "Settings" }).click();
+  await page.getByText("This page can't be shown").waitFor();
+  await page.getByRole("button", { name: "Insurance" }).click();
+  await page.getByRole("heading", { name: "Insurance" }).waitFor();
+  await network.detach();
+});
+
 test("a dark window is dark before its first script has run", async () => {
   await page.getByRole("button", { name: "Switch to Dark Mode" }).click();
   await app.restart();

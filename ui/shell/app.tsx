@@ -3,12 +3,13 @@
  * signed-in pages, and ends the session on the window's side.
  */
 import { Suspense, startTransition, useEffect, useRef, useState } from "react";
-import { HashRouter, useRoutes } from "react-router";
+import { HashRouter, useLocation, useRoutes } from "react-router";
 import type { LoginNotice } from "../access/unlock/login-screen";
 import { desktopBridge } from "./bridge/desktop-shell";
 import { logger } from "./bridge/logger";
 import { securityService } from "./bridge/services";
 import { AppLayout } from "./frame/app-layout";
+import { PageGuard } from "./page/page-guard";
 import { PrivacyProvider } from "./privacy/privacy-provider";
 import { routes } from "./routes";
 import {
@@ -19,7 +20,7 @@ import {
 } from "./screens";
 import { type Logout, type LogoutReason, useSessionTimeout } from "./session";
 import { AppSnackbar, SnackbarProvider } from "./snackbar";
-import { FRESH_START, readStartState } from "./start-state";
+import { FRESH_START, readBiometricType, readStartState } from "./start-state";
 import { ThemeProvider } from "./theme/theme-provider";
 
 export function App() {
@@ -61,6 +62,12 @@ function Root() {
       }),
     );
   }, []);
+
+  // Found out before the session ends, so that the login screen has all its buttons from the start.
+  useEffect(() => {
+    if (!isSignedIn) return;
+    readBiometricType().then((type) => setState((old) => ({ ...old, biometricType: type })));
+  }, [isSignedIn]);
 
   useSessionTimeout({
     trackActivity: isSignedIn,
@@ -110,7 +117,9 @@ function Root() {
 
   return (
     <>
-      <Suspense fallback={<LoadingScreen />}>{view()}</Suspense>
+      <PageGuard>
+        <Suspense fallback={<LoadingScreen />}>{view()}</Suspense>
+      </PageGuard>
       <Suspense>
         <ClosingSessionOverlay open={isClosing} />
       </Suspense>
@@ -119,7 +128,12 @@ function Root() {
 }
 
 function Pages() {
-  return <Suspense>{useRoutes(routes)}</Suspense>;
+  const { pathname } = useLocation();
+  return (
+    <PageGuard address={pathname}>
+      <Suspense>{useRoutes(routes)}</Suspense>
+    </PageGuard>
+  );
 }
 
 /** Ends the session once, however often it is asked to, and not any more when the application quits. */

@@ -65,7 +65,7 @@ async function readSession(): Promise<Pick<StartState, "isSignedIn" | "biometric
   return { isSignedIn, biometricType: isSignedIn ? null : await readBiometricType() };
 }
 
-async function readBiometricType(): Promise<BiometricType> {
+export async function readBiometricType(): Promise<BiometricType> {
   try {
     const type = await securityService.getBiometricType();
     return type && type !== "none" ? type : null;
