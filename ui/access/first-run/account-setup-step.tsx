@@ -77,7 +77,7 @@ export function AccountSetupStep({ onSubmit, loading, error }: OnboardingStepPro
     if (email && profile) return <Verified email={profile.email} />;
     return (
       <>
-        <Box sx={{ display: "flex", alignItems: "center", gap: 2, minHeight: 48 }}>
+        <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "center", gap: 2 }}>
           <Button
             variant="outlined"
             size="large"

@@ -72,7 +72,9 @@ export function MasterPasswordStep(props: OnboardingStepProps<string>) {
         <Box sx={{ mt: 1 }}>
           <Refusal fault={fault} error={error} />
         </Box>
-        <Box sx={{ mt: 2, display: "flex", justifyContent: "space-between", gap: 2 }}>
+        <Box
+          sx={{ mt: 2, display: "flex", flexWrap: "wrap", justifyContent: "space-between", gap: 2 }}
+        >
           {onBack && (
             <Button variant="outlined" size="large" disabled={loading} onClick={onBack}>
               Back

@@ -5,13 +5,12 @@ import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import { APP_CONFIG } from "../../shell/app-config";
 import { BRANDING_ASSETS } from "../../shell/branding";
-import { LAYOUT_CONFIG } from "../../shell/frame/layout";
+import { LAYOUT_CONFIG, WHEN_ENLARGED } from "../../shell/frame/layout";
 import { MinimalistIcon } from "../../shell/icons";
 import { STRIP_HEIGHT, WindowStrip } from "../window-strip";
 import type { SidebarStep } from "./wizard";
 
 const MARGIN = 32;
-const SIDEBAR_WIDTH = "clamp(210px, 16%, 240px)";
 const STEP_NODE_PX = 26;
 
 interface OnboardingLayoutProps {
@@ -44,6 +43,8 @@ function OnboardingSidebar({ steps }: { steps: SidebarStep[] }) {
           maxWidth: "100%",
           ml: "-4px",
           mb: 4,
+          // Of the logo only the sign.
+          [WHEN_ENLARGED]: { width: 41, objectFit: "cover", objectPosition: "left" },
         }}
       />
       <Box component="ol" sx={stepList}>
@@ -56,7 +57,7 @@ function OnboardingSidebar({ steps }: { steps: SidebarStep[] }) {
 }
 
 function OnboardingStepCard({ step, stepNumber }: { step: SidebarStep; stepNumber: number }) {
-  const { name, status } = step;
+  const { status } = step;
   return (
     <Box
       component="li"
@@ -70,8 +71,8 @@ function OnboardingStepCard({ step, stepNumber }: { step: SidebarStep; stepNumbe
           stepNumber
         )}
       </Box>
-      <Typography variant="h5" component="span" noWrap sx={nameLook[status]}>
-        {name}
+      <Typography variant="h5" component="span" noWrap sx={[nameLook[status], name]}>
+        {step.name}
       </Typography>
     </Box>
   );
@@ -90,15 +91,18 @@ const body = ({ palette }: Theme) => ({
   top: STRIP_HEIGHT,
   mx: "auto",
   width: `min(1500px, calc(100vw - ${2 * MARGIN}px))`,
+  "--sidebar": "clamp(210px, 16%, 240px)",
+  // The numbers of the steps are enough where there is little room.
+  [WHEN_ENLARGED]: { width: "calc(100vw - 32px)", "--sidebar": "56px" },
   height: `calc(100vh - ${STRIP_HEIGHT}px)`,
   display: "grid",
-  gridTemplateColumns: `${SIDEBAR_WIDTH} minmax(0, 1fr)`,
+  gridTemplateColumns: "var(--sidebar) minmax(0, 1fr)",
   // One line between the columns, from the top of the window to its bottom.
   "&::after": {
     content: '""',
     position: "absolute",
     top: -STRIP_HEIGHT,
-    left: SIDEBAR_WIDTH,
+    left: "var(--sidebar)",
     width: "1px",
     height: "100vh",
     backgroundColor: palette.divider,
@@ -140,7 +144,7 @@ const node = {
 } as const;
 
 const nodeLook = {
-  completed: { color: "success.contrastText", backgroundColor: "success.main" },
+  completed: { color: "primary.contrastText", backgroundColor: "success.main" },
   active: ({ palette }: Theme) => ({
     color: palette.text.primary,
     fontWeight: 500,
@@ -152,16 +156,21 @@ const nodeLook = {
   pending: { color: "text.secondary", border: 1, borderColor: "divider" },
 };
 
+/** Still there for a screen reader. */
+const onlyRead = { position: "absolute", width: "1px", clipPath: "inset(50%)" };
+const name = { lineHeight: `${STEP_NODE_PX}px`, [WHEN_ENLARGED]: onlyRead };
+
 const nameLook = {
-  completed: { fontWeight: "fontWeightMedium", lineHeight: "26px" },
-  active: { fontWeight: "fontWeightSemiBold", color: "primary.main", lineHeight: "26px" },
-  pending: { fontWeight: "fontWeightRegular", color: "text.secondary", lineHeight: "26px" },
+  completed: { fontWeight: "fontWeightMedium" },
+  active: { fontWeight: "fontWeightSemiBold", color: "primary.main" },
+  pending: { fontWeight: "fontWeightRegular", color: "text.secondary" },
 };
 
 const content = ({ palette }: Theme) => ({
   display: "flex",
   overflow: "hidden auto",
   px: { xs: 5, sm: 8 },
+  [WHEN_ENLARGED]: { px: 3 },
   // Every step begins at the same height, whatever its length.
   pt: "clamp(8px, 30vh - 170px, 160px)",
   pb: 6,

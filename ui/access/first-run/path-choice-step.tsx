@@ -65,7 +65,7 @@ export function PathChoiceStep(props: PathChoiceStepProps) {
               <Typography variant="h5" component="span" sx={{ display: "block", color: "inherit" }}>
                 {title}
               </Typography>
-              <Typography variant="body2" component="span" sx={{ color: "inherit", opacity: 0.92 }}>
+              <Typography variant="body2" component="span" sx={{ color: "inherit", opacity: 0.95 }}>
                 {description}
               </Typography>
             </Box>
@@ -75,7 +75,7 @@ export function PathChoiceStep(props: PathChoiceStepProps) {
           </ButtonBase>
         ))}
       </Box>
-      <Button variant="outlined" disabled={loading} onClick={onBack} sx={{ mt: 4 }}>
+      <Button variant="outlined" size="large" disabled={loading} onClick={onBack} sx={{ mt: 4 }}>
         Back
       </Button>
     </StepPage>

@@ -31,11 +31,7 @@ export function StepPage({ title, subhead, error, children }: StepPageProps) {
       >
         {title}
       </Typography>
-      {subhead && (
-        <Typography sx={{ mt: 1, color: "text.secondary", textWrap: "pretty" }}>
-          {subhead}
-        </Typography>
-      )}
+      {subhead && <Typography sx={{ mt: 1, color: "text.secondary" }}>{subhead}</Typography>}
       {error && (
         <Alert severity="error" sx={{ mt: 3 }}>
           {error}

@@ -24,7 +24,11 @@ export function WindowsVaultSetupAlert() {
   return (
     <Alert
       severity="error"
-      sx={{ "& p, & ol, & a": { color: "inherit" }, "& a": { textDecoration: "underline" } }}
+      sx={{
+        color: "text.primary",
+        "& p, & a": { color: "inherit" },
+        "& a": { textDecoration: "underline" },
+      }}
     >
       <Typography variant="body2" sx={{ fontWeight: "fontWeightBold" }}>
         Couldn't set up your master password.
@@ -33,7 +37,7 @@ export function WindowsVaultSetupAlert() {
         On Windows, Zelvanti protects your vault with your PC's security chip (TPM) and Windows
         Hello (a PIN or biometric). Both need to be set up on this device.
       </Typography>
-      <Box component="ol" sx={{ my: 1, pl: 2.5, typography: "body2" }}>
+      <Box component="ol" sx={{ my: 1, pl: 2.5, typography: "body2", color: "inherit" }}>
         <li>
           Turn on TPM if it's off (in your PC's firmware / UEFI settings).{" "}
           <ExternalLink href={ENABLE_TPM_URL}>How to enable TPM</ExternalLink>

@@ -51,10 +51,7 @@ export function ReadOnlyDialog({ feedback, open, onClose, ...further }: ReadOnly
       fullWidth
       aria-labelledby="read-only-title"
     >
-      <DialogTitle
-        id="read-only-title"
-        sx={{ display: "flex", alignItems: "center", gap: 1.5, pb: 1 }}
-      >
+      <DialogTitle id="read-only-title" sx={{ display: "flex", alignItems: "center", gap: 1.5 }}>
         <MinimalistIcon name={shown.icon} size="md" />
         {shown.title}
       </DialogTitle>

@@ -64,8 +64,8 @@ interface PillProps {
 }
 
 function Pill({ pill, isCompact, onClick }: PillProps) {
-  const editor = pill.kind === "locked" && pill.emphasisName;
-  const words = editor ? `${pill.pillLabel}, ${editor} is editing` : pill.pillLabel;
+  const editor = pill.kind === "locked" && `${pill.emphasisName} is editing`;
+  const words = editor ? `${pill.pillLabel}, ${editor}` : pill.pillLabel;
   return (
     <Tooltip title={pill.tooltip} placement="bottom" arrow>
       <ButtonBase
@@ -81,7 +81,7 @@ function Pill({ pill, isCompact, onClick }: PillProps) {
             variant="body2"
             component="span"
             noWrap
-            sx={{ maxWidth: 160, color: "inherit" }}
+            sx={{ maxWidth: 240, color: "inherit" }}
           >
             {editor}
           </Typography>

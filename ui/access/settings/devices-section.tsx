@@ -12,6 +12,7 @@ import type { DevicesStatus, RegisteredDevice } from "../../../common/records/de
 import { track } from "../../shell/analytics";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
+import { WHEN_ENLARGED } from "../../shell/frame/layout";
 import { MinimalistIcon } from "../../shell/icons";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import {
@@ -203,7 +204,14 @@ function useRowLook(isThisDevice: boolean, isEditingNow: boolean) {
   };
 }
 
-const row = { px: 2.5, py: 2, display: "flex", alignItems: "center", gap: 2 };
+const row = {
+  px: 2.5,
+  py: 2,
+  display: "flex",
+  alignItems: "center",
+  gap: 2,
+  [WHEN_ENLARGED]: { flexWrap: "wrap" },
+};
 
 const badge = ({ custom }: Theme) => ({
   flexShrink: 0,

@@ -7,9 +7,11 @@ import Typography from "@mui/material/Typography";
 import { type ReactNode, useState } from "react";
 import { useLocation } from "react-router";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
+import { WHEN_ENLARGED } from "../../shell/frame/layout";
 import { type IconName, MinimalistIcon } from "../../shell/icons";
 import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
+import { selectedEntry } from "../../shell/theme/selected-entry";
 import { DevicesSection } from "./devices-section";
 
 const SETTINGS_LEFT_PANEL_WIDTH = 160;
@@ -55,8 +57,8 @@ function Settings({ initialCategory }: { initialCategory?: string }) {
       <Typography variant="h2" component="h1" sx={{ mb: 3 }}>
         Settings
       </Typography>
-      <Box sx={{ display: "flex", gap: 3 }}>
-        <Box component="nav" aria-label="Settings" sx={{ width: SETTINGS_LEFT_PANEL_WIDTH }}>
+      <Box sx={{ display: "flex", gap: 3, [WHEN_ENLARGED]: { display: "block" } }}>
+        <Box component="nav" aria-label="Settings" sx={categoryList}>
           {categories.map(({ id, label }) => (
             <ButtonBase
               key={id}
@@ -68,7 +70,7 @@ function Settings({ initialCategory }: { initialCategory?: string }) {
             </ButtonBase>
           ))}
         </Box>
-        <Divider orientation="vertical" flexItem />
+        <Divider orientation="vertical" flexItem sx={{ [WHEN_ENLARGED]: { display: "none" } }} />
         <Box sx={{ flex: 1, minWidth: 0 }}>
           {categories.find(({ id }) => id === selected)?.section}
         </Box>
@@ -92,8 +94,14 @@ function FutureSection({ title, icon }: { title: string; icon: IconName }) {
   );
 }
 
+const categoryList = {
+  width: SETTINGS_LEFT_PANEL_WIDTH,
+  [WHEN_ENLARGED]: { width: "auto", mb: 3, display: "flex", flexWrap: "wrap" },
+};
+
 const entry = ({ palette, typography, custom }: Theme) => ({
   width: "100%",
+  [WHEN_ENLARGED]: { width: "auto" },
   minHeight: 32,
   px: 1.5,
   mb: 0.5,
@@ -103,10 +111,4 @@ const entry = ({ palette, typography, custom }: Theme) => ({
   fontSize: typography.body2.fontSize,
   color: palette.text.secondary,
   "&:hover": { backgroundColor: palette.surface.hover },
-});
-
-const selectedEntry = ({ palette, custom }: Theme) => ({
-  color: palette.primary.main,
-  fontWeight: custom.config.typography.weights.semibold,
-  backgroundColor: palette.surface.hover,
 });

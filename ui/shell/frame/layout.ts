@@ -28,6 +28,9 @@ export const LAYOUT_CONFIG = {
   },
 } as const;
 
+/** No window is this narrow; its pages are for whoever enlarges them to twice their size. */
+export const WHEN_ENLARGED = "@media (max-width: 700px)";
+
 /** The element in which the page scrolls. */
 export const CONTENT_AREA_ID = "main-content-container";
 
