@@ -22,6 +22,8 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 60_000,
           maxWorkers: 4,
+          // After the quick ones, so that a browser isn't kept waiting for them.
+          sequence: { groupOrder: 1 },
         },
       },
     ],
