@@ -116,14 +116,12 @@ function Root() {
   };
 
   return (
-    <>
-      <PageGuard>
-        <Suspense fallback={<LoadingScreen />}>{view()}</Suspense>
-      </PageGuard>
+    <PageGuard>
+      <Suspense fallback={<LoadingScreen />}>{view()}</Suspense>
       <Suspense>
         <ClosingSessionOverlay open={isClosing} />
       </Suspense>
-    </>
+    </PageGuard>
   );
 }
 

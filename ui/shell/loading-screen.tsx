@@ -8,7 +8,7 @@ export function LoadingScreen() {
   return (
     <Box sx={{ height: "100vh", display: "grid", placeContent: "center", justifyItems: "center" }}>
       <CircularProgress size={60} aria-label="Loading" />
-      <Typography variant="h6" component="p" sx={{ mt: 2 }}>
+      <Typography variant="h6" component="p" sx={{ mt: 2, color: "text.secondary" }}>
         Initializing {APP_CONFIG.BRANDING.APP_NAME}...
       </Typography>
     </Box>

@@ -32,7 +32,7 @@ export function OnboardingLayout({ steps, children }: OnboardingLayoutProps) {
 
 function OnboardingSidebar({ steps }: { steps: SidebarStep[] }) {
   return (
-    <Box component="nav" aria-label="Setup progress" sx={{ overflow: "hidden auto", pr: 2 }}>
+    <Box component="nav" aria-label="Setup progress" sx={{ overflow: "hidden auto", pt: 1, pr: 2 }}>
       <Box
         component="img"
         src={BRANDING_ASSETS.LOGO_PRIMARY}

@@ -52,7 +52,7 @@ function LoginScreen({ onAuthenticated, biometricType, notice }: LoginScreenProp
   return (
     <StandaloneScreenLayout>
       <LoginBranding />
-      <Typography variant="h2" component="h1" sx={{ textAlign: "center", mt: 4, mb: 3 }}>
+      <Typography variant="h2" component="h1" sx={{ textAlign: "center", my: 3 }}>
         Welcome Back
       </Typography>
       {notice && (
@@ -206,7 +206,7 @@ function PasswordSignIn(props: SignInProps & { autoFocus: boolean }) {
 function ForgotPassword({ disabled, onAsked }: { disabled: boolean; onAsked(): void }) {
   const [wasAsked, setAsked] = useState(false);
   return (
-    <Box sx={{ mt: 2, minHeight: 40, display: "grid", placeItems: "center" }} aria-live="polite">
+    <Box sx={{ mt: 1, minHeight: 40, display: "grid", placeItems: "center" }} aria-live="polite">
       {wasAsked ? (
         <Typography variant="body2" sx={{ textAlign: "center", textWrap: "balance" }}>
           Resetting your master password comes with a later version of {APP_NAME}.

@@ -11,7 +11,7 @@ export function StandaloneScreenLayout({ children }: { children: ReactNode }) {
     <Box sx={page}>
       {/* The buttons stay where they are when the signed-in frame takes over. */}
       <WindowStrip barHeight={LAYOUT_CONFIG.appBar.height} />
-      <Box component="main" sx={{ m: "auto", px: 3, py: 7, width: "100%", maxWidth: 500 + 48 }}>
+      <Box component="main" sx={{ m: "auto", px: 3, py: 5, width: "100%", maxWidth: 500 + 48 }}>
         <Paper sx={card}>{children}</Paper>
       </Box>
     </Box>
