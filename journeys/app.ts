@@ -43,7 +43,14 @@ export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
     ZELVANTI_OPENED_LINKS: join(dataFolder, "opened-links.txt"),
     ...options.settings,
   });
-  await app.start();
+  try {
+    await app.start();
+  } catch (error) {
+    // Nobody else could end what doesn't come to life.
+    if (app.isRunning()) await app.kill();
+    await app.close();
+    throw error;
+  }
   return app;
 }
 
@@ -55,7 +62,7 @@ function copyComputer(from: string, to: string): void {
 export class RunningApp {
   page!: Page;
   private core!: ChildProcess;
-  private browser!: Browser;
+  private browser?: Browser;
   /** What the core printed, for a look when something went wrong. */
   output = "";
 
@@ -85,8 +92,9 @@ export class RunningApp {
       existsSync(portFile) ? Number(readFileSync(portFile, "utf8").split("\n")[0]) : 0,
     );
     // "Local" makes picked files real ones with a path, in place of copies.
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
-    this.page = await this.waitFor(() => this.browser.contexts()[0]?.pages()[0]);
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
+    this.browser = browser;
+    this.page = await this.waitFor(() => browser.contexts()[0]?.pages()[0]);
     await this.page.waitForFunction("globalThis.zelvanti !== undefined", null, {
       timeout: START_LIMIT_MS,
     });
@@ -126,7 +134,7 @@ export class RunningApp {
     const ended = this.ended();
     this.core.kill("SIGINT");
     const status = await ended;
-    await this.browser.close().catch(() => {});
+    await this.browser?.close().catch(() => {});
     return status;
   }
 
@@ -135,7 +143,7 @@ export class RunningApp {
     const ended = this.ended();
     this.core.kill("SIGKILL");
     await ended;
-    await this.browser.close().catch(() => {});
+    await this.browser?.close().catch(() => {});
   }
 
   async restart(): Promise<void> {

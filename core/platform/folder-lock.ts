@@ -18,7 +18,7 @@ export async function takeFolderLock(
   commandLine: string[],
   onLaterStart: (commandLine: string[]) => void,
 ): Promise<boolean> {
-  mkdirSync(folder, { recursive: true });
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
   const meetingPoint = meetingPointOf(folder);
   const limit = Date.now() + PATIENCE_MS;
   while (!lockFile(join(folder, "running.lock"))) {
