@@ -37,6 +37,7 @@ describe("played through on purpose", () => {
       canWrite: true,
       texts: ["first", "typed on A"],
       keptCopies: [],
+      backup: "synced",
     });
   });
 
@@ -187,7 +188,7 @@ describe("played through on purpose", () => {
 
 describe("random stories", () => {
   /** `STORIES=417` tells one again, `STORIES=1-500` many. */
-  const [from = 1, to = from] = (process.env.STORIES ?? "1-6").split("-").map(Number);
+  const [from = 1, to = from] = (process.env.STORIES ?? "1-10").split("-").map(Number);
   for (let seed = from; seed <= to; seed++) {
     it(`number ${seed}`, async () => {
       const { faults, log } = await tellStory(household, seed, 40 + ((seed * 37) % 200));

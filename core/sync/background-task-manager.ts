@@ -105,7 +105,8 @@ export class BackgroundTaskManager {
   async onUserLogin(): Promise<void> {
     logger.info("BackgroundTaskManager: User logged in");
     const { session } = this.lock;
-    const isOver = () => session !== this.lock.session || !DatabaseService.getInstance().isOpen();
+    const isOver = () =>
+      this.isSigningOut || session !== this.lock.session || !DatabaseService.getInstance().isOpen();
     const canWrite = await this.ensureAppModeReady();
     if (isOver()) return;
 
@@ -166,9 +167,8 @@ export class BackgroundTaskManager {
 
   private async sendTheRest(isOver: () => boolean): Promise<void> {
     await this.idle();
-    const primary = () => new EmailRepository().getMasterAccountEmail();
     for (let run = 1; run <= MOST_LAST_RUNS && !isOver() && this.hasUnsentEdits(); run++) {
-      const drive = primary();
+      const drive = new EmailRepository().getMasterAccountEmail();
       if (!drive || !AppModeService.getInstance().canWrite()) return;
       const request = { emailIds: [drive.id] };
       const results = await this.backUp("backup-sync-sign-out", request, { evenIfTimedOut: true });

@@ -74,7 +74,7 @@ export class BackupSyncOrchestrator {
       // Checking and copying a large vault takes long, so that comes only when a drive needs it.
       const version = DatabaseService.getInstance().getCurrentVersion();
       if (!drives.some((drive) => this.planFor(drive, version, options))) {
-        return drives.map((drive) => this.upToDate(drive));
+        return drives.map((drive) => this.upToDate(drive, version));
       }
       await this.checkLock(run);
       const image = await DatabaseBackupService.getInstance().createDatabaseBackup("buffer", run);
@@ -171,7 +171,7 @@ export class BackupSyncOrchestrator {
     const plans: EmailUploadPlan[] = [];
     const results = drives.map((drive): BackupSyncResult => {
       const plan = this.planFor(drive, image.databaseVersion, options);
-      if (!plan) return this.upToDate(drive);
+      if (!plan) return this.upToDate(drive, image.databaseVersion);
       plans.push(plan);
       return { ...resultOf(drive), status: "error", message: "Uploading to cloud..." };
     });
@@ -186,8 +186,17 @@ export class BackupSyncOrchestrator {
     return updateResultsWithUploadOutcomes(results, outcomes);
   }
 
-  private upToDate(drive: BackupDrive): BackupSyncResult {
-    const cloudFileId = this.rows.getByEmailId(drive.id)?.db_cloud_file_id ?? null;
+  private upToDate(drive: BackupDrive, version: number): BackupSyncResult {
+    const { id } = drive;
+    // Data that came from this drive brings a row along that was written before its upload.
+    if (!this.status.checkEmailCloudStatus(id, version).isAlreadyUpToDate) {
+      this.rows.createOrUpdateStatus(id, {
+        latestBackupDbVersion: version,
+        lastSyncStatus: "success",
+        lastSyncError: null,
+      });
+    }
+    const cloudFileId = this.rows.getByEmailId(id)?.db_cloud_file_id ?? null;
     const message = "The cloud backup is already up to date.";
     return { ...resultOf(drive), status: "up_to_date", message, cloudFileId };
   }
@@ -226,18 +235,9 @@ export class BackupSyncOrchestrator {
   }
 
   private hasVersion({ id, is_master_account }: BackupDrive, version: number): boolean {
-    const isRecorded = this.status.checkEmailCloudStatus(id, version).isAlreadyUpToDate;
-    if (!is_master_account) return isRecorded;
-    if (!CloudKnowledge.getInstance().primaryHasVersion(version)) return false;
-    // Data that came from this drive brings a row along that was written before its upload.
-    if (!isRecorded) {
-      this.rows.createOrUpdateStatus(id, {
-        latestBackupDbVersion: version,
-        lastSyncStatus: "success",
-        lastSyncError: null,
-      });
-    }
-    return true;
+    return is_master_account
+      ? CloudKnowledge.getInstance().primaryHasVersion(version)
+      : this.status.checkEmailCloudStatus(id, version).isAlreadyUpToDate;
   }
 
   /** A lock that can't be read stops the primary drive only, and that later, at its first write. */

@@ -123,10 +123,10 @@ export class VaultSyncService {
     };
     report({ ok: false, state: "checking" });
     this.staged = null;
-    this.clearPendingPasswordRotation();
     const keys = sessionKeys();
     try {
       const found = await this.checkFreshness(keys, session, { asksForNewPassword: true });
+      this.pendingPasswordRotation = found.kind === "passwordChanged" ? found.rotation : null;
       if (found.kind === "alreadyLatest") {
         report({ ok: true, state: "upToDate" });
         const { localDbVersion, cloudDbVersion } = found;
@@ -138,7 +138,6 @@ export class VaultSyncService {
         const { localDbVersion, cloudDbVersion } = found.staged;
         return { success: true, status: "downloadedFromCloud", localDbVersion, cloudDbVersion };
       }
-      this.pendingPasswordRotation = found.rotation;
       const { sourceDeviceName } = found.rotation;
       report({
         ok: false,
@@ -148,6 +147,7 @@ export class VaultSyncService {
       const message = "Your master password was changed on another device";
       return { success: false, reason: "passwordChanged", message };
     } catch (error) {
+      this.clearPendingPasswordRotation();
       report({ ok: false, state: "failed" });
       return troubleOf(error);
     } finally {

@@ -7,6 +7,7 @@ import { readdirSync, rmSync } from "node:fs";
 import http from "node:http";
 import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
+import type { DriveStatus } from "../../common/records/backup";
 import { ConfigService } from "../../core/app/config";
 import { PathManager } from "../../core/app/paths";
 import type { Clock } from "../../core/platform/platform";
@@ -18,6 +19,7 @@ import { configureEncryption, openFile } from "../../core/store/connection";
 import { DatabaseService } from "../../core/store/database";
 import { AppModeService } from "../../core/sync/app-mode";
 import { BackgroundTaskManager } from "../../core/sync/background-task-manager";
+import { BackupStatusService } from "../../core/sync/backup/backup-status";
 import { CloudKnowledge } from "../../core/sync/cloud-knowledge";
 import { getSyncDeviceIdentity } from "../../core/sync/google/device-identity";
 import { EmailRepository } from "../../core/sync/google/email-accounts";
@@ -58,6 +60,8 @@ export interface View {
   holder?: string;
   isBackingUp: boolean;
   hasUnsentEdits: boolean;
+  /** What the backup badge says. */
+  backup: DriveStatus | null;
   version: number;
   /** Everything that was typed into the open vault. */
   texts: string[];
@@ -213,6 +217,7 @@ const commands = {
       holder: gates.syncLock?.holderDeviceName,
       isBackingUp: tasks().isSyncInProgress(),
       hasUnsentEdits: isSignedIn && !CloudKnowledge.getInstance().isPrimaryUpToDate(),
+      backup: isSignedIn ? BackupStatusService.getInstance().getOverallSyncStatus().status : null,
       version: isSignedIn ? database.getCurrentVersion() : 0,
       texts: isSignedIn ? textsIn(database.getDatabase()) : [],
       keptCopies: listKeptCopies(),
