@@ -194,6 +194,8 @@ export class SyncLockService {
     claim: Claim,
     identity: SyncDeviceIdentity,
   ): Promise<LockFile> {
+    // Where the file was deleted, another computer may still believe that it holds the lock.
+    CloudKnowledge.getInstance().lockIsBeingTakenOver();
     const ownId = await writeLockFile(drive, null, buildHeldLock(identity), () => {
       if (this.isOld(claim)) throw new Error(SIGNED_OUT);
     });
