@@ -1,13 +1,17 @@
 // `npm test`: everything that a change has to pass, in the order in which it fails fastest.
 import { spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { prepare } from "./prepare.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
-const results = join(mkdtempSync(join(tmpdir(), "zelvanti-results-")), "results.json");
+// Everything that tests leave behind lies here, and goes with this process.
+const scratch = mkdtempSync(join(tmpdir(), "zelvanti-"));
+process.on("exit", () => rmSync(scratch, { recursive: true, force: true, maxRetries: 5 }));
+const env = { ...process.env, TMPDIR: scratch, TEMP: scratch, TMP: scratch };
+const results = join(scratch, "results.json");
 
 const STEPS = [
   ["style", "node_modules/@biomejs/biome/bin/biome", "check", "--error-on-warnings", "."],
@@ -36,6 +40,7 @@ for (const [name, program, ...args] of STEPS) {
   const begun = Date.now();
   const { status } = spawnSync(process.execPath, [program, ...args], {
     cwd: root,
+    env,
     stdio: "inherit",
   });
   const seconds = ((Date.now() - begun) / 1000).toFixed(1);
