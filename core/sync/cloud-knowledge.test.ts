@@ -39,12 +39,13 @@ describe("whether the cloud's data is newer", () => {
     expect(knowledge.isNewerThanLocal(found, localVersion, "here")).toBe(isNewer);
   });
 
-  it("goes by the bare numbers while nothing is known", () => {
-    expect(knowledge.isNewerThanLocal(board("elsewhere", 41), 40, "here")).toBe(true);
-    expect(knowledge.isNewerThanLocal(board("elsewhere", 41), 41, "here")).toBe(false);
+  it("takes everything here for unsent while nothing is known", () => {
+    expect(knowledge.isNewerThanLocal(board("elsewhere", 3), 40, "here")).toBe(true);
+    expect(knowledge.isNewerThanLocal(board("here", 40), 40, "here")).toBe(false);
+    expect(knowledge.hasUnsentEdits(40, true)).toBe(true);
   });
 
-  it("takes everything here for unsent once the drive was empty", () => {
+  it("does the same once the drive was empty", () => {
     knowledge.nothingSent();
     expect(knowledge.isNewerThanLocal(board("elsewhere", 3), 40, "here")).toBe(true);
     expect(knowledge.hasUnsentEdits(40, true)).toBe(true);

@@ -22,7 +22,7 @@ export interface KnownBoard {
 }
 
 interface Knowledge {
-  board: KnownBoard | null;
+  board: KnownBoard;
   /** The next board names this computer alone, so that every other one looks at the data anew. */
   startsNewBoard: boolean;
   /**
@@ -34,14 +34,16 @@ interface Knowledge {
   knownCopies: string[];
 }
 
+/** Below every data version: everything here is still to be sent. */
+const NOTHING_SENT = -1;
+
+/** Without the file nothing here counts as sent: at worst, data is kept aside that the cloud has too. */
 const NOTHING_KNOWN: Knowledge = {
-  board: null,
+  board: { dbVersion: NOTHING_SENT, lastModifiedAt: null, listsThisComputer: false },
   startsNewBoard: false,
   newImages: null,
   knownCopies: [],
 };
-/** Below every data version: everything here is still to be sent. */
-const NOTHING_SENT = -1;
 
 export class CloudKnowledge {
   private static instance: CloudKnowledge | null = null;
@@ -59,16 +61,14 @@ export class CloudKnowledge {
   }
 
   primaryHasVersion(version: number): boolean {
-    return this.read().board?.dbVersion === version;
+    return this.read().board.dbVersion === version;
   }
 
   /** Does the board stand for data that this computer has to take over first? */
   isNewerThanLocal(board: SyncStateFile, localVersion: number, deviceId: string): boolean {
     const { board: known } = this.read();
     const isForeign =
-      known !== null &&
-      board.lastModifiedAt !== known.lastModifiedAt &&
-      board.lastModifiedByDevice !== deviceId;
+      board.lastModifiedAt !== known.lastModifiedAt && board.lastModifiedByDevice !== deviceId;
     if (isForeign && this.hasUnsentEdits(localVersion, listsDevice(board, deviceId))) return true;
     return localVersion < board.dbVersion;
   }
@@ -76,7 +76,6 @@ export class CloudKnowledge {
   /** Does the local data hold anything that can't be in the data of that board? */
   hasUnsentEdits(localVersion: number, isListedThere: boolean): boolean {
     const { board: known } = this.read();
-    if (!known) return true;
     return localVersion > known.dbVersion || (known.listsThisComputer && !isListedThere);
   }
 
@@ -84,7 +83,7 @@ export class CloudKnowledge {
 
   /** The local data is at least as new as this board's. */
   acceptBoard(board: SyncStateFile): void {
-    const listsThisComputer = this.read().board?.listsThisComputer ?? false;
+    const { listsThisComputer } = this.read().board;
     this.change({ board: { ...identityOf(board), listsThisComputer } });
   }
 
