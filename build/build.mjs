@@ -1,9 +1,14 @@
 // Builds everything into `dist`: the pages, the core, the stand-ins with their start, and the two
 // scripts that run in the window before its pages do.
+import { mkdtempSync, renameSync, rmSync } from "node:fs";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build } from "vite";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
+// Built aside and put in place as a whole, so that nothing ever starts from half a build.
+const outDir = mkdtempSync(join(root, ".build-"));
+process.on("exit", () => rmSync(outDir, { recursive: true, force: true }));
 
 /** Programs that run on Node.js. */
 const PROGRAMS = {
@@ -22,7 +27,7 @@ const pageScript = (entry, file) =>
     logLevel: "warn",
     publicDir: false,
     build: {
-      outDir: "dist",
+      outDir,
       emptyOutDir: false,
       target: "chrome120",
       minify: false,
@@ -38,11 +43,12 @@ const programs = () =>
     publicDir: false,
     build: {
       ssr: true,
-      outDir: "dist",
+      outDir,
       emptyOutDir: false,
       target: "node20",
       minify: false,
       sourcemap: true,
+      chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
       rolldownOptions: { input: PROGRAMS, output: { entryFileNames: "[name].js" } },
     },
   });
@@ -51,6 +57,7 @@ const pages = () =>
   build({
     configFile: fileURLToPath(new URL("../ui/vite.config.ts", import.meta.url)),
     logLevel: "warn",
+    build: { outDir: join(outDir, "ui") },
   });
 
 await Promise.all([
@@ -59,3 +66,7 @@ await Promise.all([
   pageScript("core/platform/browser/page-transport.ts", "platform/page-transport.js"),
   pageScript("ui/shell/bridge/main.ts", "bridge/bridge.js"),
 ]);
+
+const dist = join(root, "dist");
+rmSync(dist, { recursive: true, force: true });
+renameSync(outDir, dist);
