@@ -17,5 +17,7 @@ export default defineConfig({
     // The pages may load nothing but files of their own, so nothing is written into them as data.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    // In kB before compression; a journey weighs the first page as it is sent.
+    chunkSizeWarningLimit: 650,
   },
 });
