@@ -1,4 +1,5 @@
 /** What a failure of Google Drive means: whether to try again, and what the user reads. */
+import { isSignInFailure } from "../../../common/sign-in";
 import { GoogleError } from "./google-request";
 
 const RATE_LIMITS = ["userRateLimitExceeded", "rateLimitExceeded", "dailyLimitExceeded"];
@@ -25,11 +26,16 @@ const SENTENCES: Record<number, string> = {
   503: "Google Drive service temporarily unavailable. Please try again.",
 };
 
+/** "Unauthorized" is what `isSignInFailure` knows it by, here and wherever the sentence is kept. */
+const SIGN_IN_HAS_ENDED =
+  "Your Google sign-in is no longer valid (unauthorized). Please sign in again.";
+
 function formatDriveError(error: GoogleError): string {
   const { reason, status } = error;
   if (reason === "storageQuotaExceeded")
     return "Your Google storage is full. Please free up some space and try again.";
   if (status === 403 && RATE_LIMITS.includes(reason ?? "")) return SENTENCES[429] as string;
+  if (isSignInFailure(error.message)) return SIGN_IN_HAS_ENDED;
   return SENTENCES[status ?? 0] ?? `Drive operation failed: ${error.message || "Unknown error"}`;
 }
 

@@ -4,6 +4,7 @@ import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { isSignInFailure } from "../../../common/sign-in";
 import { serve } from "../../../standins/controls";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { AnalyticsService } from "../../app/analytics";
@@ -265,9 +266,11 @@ describe("with stored tokens", () => {
     expect(google.requests().map(({ operation }) => operation)).toEqual(["list"]);
   });
 
-  test("a permission taken back reads as a sign-in failure", async () => {
+  test("a permission taken back reads as a sign-in failure, in the user's words", async () => {
     google.revokeAccess(EMAIL);
-    await expect(store.createOAuthClientForEmail(EMAIL)).rejects.toThrow("invalid_grant");
+    const sentence = "Your Google sign-in is no longer valid (unauthorized). Please sign in again.";
+    await expect(store.createOAuthClientForEmail(EMAIL)).rejects.toThrow(sentence);
+    expect(isSignInFailure(sentence)).toBe(true);
     await expect(store.createOAuthClientForEmail("rohan@example.com")).rejects.toThrow(
       "OAuth tokens not found in OS keystore for rohan@example.com",
     );
