@@ -5,8 +5,11 @@ import { LOCAL_BUFFER_FILENAME, LOCAL_DB_FILENAME } from "../../../common/cloud-
 import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
 
-/** A write in progress: "name.tmp", or "name.tmp-<ms>" where two writes may meet. */
-const TEMPORARY_FILE = /\.tmp(-\d+)?$/;
+/**
+ * A write in progress: "name.tmp", or "name.tmp-<ms>" where two writes may meet. One of a database
+ * has its logs beside it.
+ */
+const TEMPORARY_FILE = /\.tmp(-\d+)?(-(wal|shm|journal))?$/;
 
 export class BackupFileManager {
   private static instance: BackupFileManager | null = null;

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { ConfigService } from "../../app/config";
@@ -72,6 +72,21 @@ describe("the image", () => {
     expect((await backups.createDatabaseBackup()).databaseVersion).toBe(
       database.getCurrentVersion(),
     );
+  });
+
+  it("is made anew when the one on the disk is damaged or another vault's", async () => {
+    edit("Asha");
+    await backups.createDatabaseBackup();
+    const path = files.getBufferBackupPath();
+    const damaged = readFileSync(path);
+    damaged.fill(0, 100, 200);
+    const foreign = EncryptionService.getInstance().encryptBufferData(damaged, randomBytes(32));
+    for (const content of [damaged, foreign, Buffer.alloc(0)]) {
+      writeFileSync(path, content);
+      const made = await backups.createDatabaseBackup();
+      expect(made.statusMessage).toBe("Database backup created successfully.");
+      EncryptionService.getInstance().decryptBufferData(readFileSync(path), backupKey);
+    }
   });
 
   it("doesn't stay when its version can't be recorded", async () => {
@@ -176,20 +191,22 @@ describe("the metadata bundle", () => {
 
 it("the start clears what a crash left in the backups folder, and no image", () => {
   const at = (name: string) => join(files.getBackupsRoot(), name);
+  const unfinished = "zelvanti.db.tmp.tmp-1735787045678";
   for (const name of [
-    "zelvanti.enc",
     "zelvanti.db",
+    "zelvanti.enc",
     "zelvanti.enc.tmp",
-    "zelvanti.db.tmp-1735787045678",
+    "zelvanti.db.tmp-shm",
+    unfinished,
+    `${unfinished}-wal`,
+    `${unfinished}-shm`,
+    `${unfinished}-journal`,
   ]) {
     writeFileSync(at(name), "");
   }
   mkdirSync(at("2024/older"), { recursive: true });
   files.cleanupBackupsDirectory();
-  expect(existsSync(at("zelvanti.enc")) && existsSync(at("zelvanti.db"))).toBe(true);
-  for (const name of ["zelvanti.enc.tmp", "zelvanti.db.tmp-1735787045678", "2024"]) {
-    expect(existsSync(at(name))).toBe(false);
-  }
+  expect(readdirSync(files.getBackupsRoot()).sort()).toEqual(["zelvanti.db", "zelvanti.enc"]);
   rmSync(files.getBackupsRoot(), { recursive: true });
   files.cleanupBackupsDirectory();
 });

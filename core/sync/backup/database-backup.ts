@@ -2,7 +2,7 @@
  * Makes what a backup run sends: the encrypted image of the vault, kept until the data changes, and
  * the metadata bundle that goes with it on each drive.
  */
-import { renameSync, rmSync } from "node:fs";
+import { readFileSync, renameSync, rmSync } from "node:fs";
 import {
   CLOUD_DATABASE_FILENAME,
   METADATA_BUNDLE_VERSION,
@@ -117,7 +117,7 @@ export class DatabaseBackupService {
   ): Promise<DatabaseBackupResult> {
     try {
       // First, because the check of the whole database takes long on a large one.
-      const existing = await this.reuseImage(type);
+      const existing = await this.reuseImage(type, backupKey);
       if (existing) return existing;
       const refused = refuseImageOf(type, DatabaseService.getInstance().getDatabaseStatus());
       if (refused) return refused;
@@ -131,8 +131,11 @@ export class DatabaseBackupService {
     }
   }
 
-  /** The image on the disk, as long as the data hasn't moved since. */
-  private async reuseImage(type: ImageType): Promise<DatabaseBackupResult | null> {
+  /** The image on the disk, as long as it is whole and the data hasn't moved since. */
+  private async reuseImage(
+    type: ImageType,
+    backupKey: Uint8Array,
+  ): Promise<DatabaseBackupResult | null> {
     const database = DatabaseService.getInstance();
     if (!database.isOpen() || database.getCurrentVersion() !== database.getLastBackupVersion()) {
       return null;
@@ -140,8 +143,7 @@ export class DatabaseBackupService {
     const [backup] = await database.executeQuery<{ version: number; time: string | null }>(
       "SELECT last_backup_version AS version, last_backup_at AS time FROM db_version",
     );
-    const isThere =
-      type === "buffer" ? this.files.bufferBackupExists() : this.files.dbBackupExists();
+    const isThere = type === "buffer" ? this.opensImage(backupKey) : this.files.dbBackupExists();
     if (!isThere || !backup?.time) {
       logger.warn("DatabaseBackupService: There is no image to use again; making a new one");
       return null;
@@ -155,6 +157,19 @@ export class DatabaseBackupService {
       statusMessage: "Using existing backup file. Database is up to date.",
       backupTimestamp: backup.time,
     };
+  }
+
+  /** One that was damaged on this disk must not take the place of the sound ones in the drives. */
+  private opensImage(backupKey: Uint8Array): boolean {
+    if (!this.files.bufferBackupExists()) return false;
+    try {
+      const image = readFileSync(this.files.getBufferBackupPath());
+      EncryptionService.getInstance().decryptBufferData(image, backupKey).fill(0);
+      return true;
+    } catch (error) {
+      logger.error("DatabaseBackupService: The existing image can't be used", error);
+      return false;
+    }
   }
 
   private async makeBufferImage(backupKey: Uint8Array): Promise<DatabaseBackupResult> {
