@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { rmSync, truncateSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { ConfigService } from "../../app/config";
@@ -288,6 +288,32 @@ describe("documents", () => {
     expect(asha).toMatchObject({ success: true, documentDeleteSuccessCount: 1 });
     expect(names(ASHA)).not.toContain("old.pdf");
     expect(rowOf(id)).toMatchObject({ sync_status: "success", cloud_file_id: null });
+  });
+
+  it("a removed one leaves no other drive either before the primary drive's board tells of it", async () => {
+    const id = addDocument(database, "old");
+    await backUp(planFor(ASHA), planFor(ROHAN));
+    setDocumentStatus(database, "old", "deleted");
+    DocumentSyncService.getInstance().markSyncRecordsForDeletion(id);
+
+    google.trouble({ operation: "update", email: ASHA, status: 400, times: "always" });
+    const [, rohan] = await backUp(planFor(ASHA), planFor(ROHAN));
+    expect(rohan).toMatchObject({ success: true, dbSuccess: true, documentDeleteSuccessCount: 0 });
+    await backUp(planFor(ROHAN));
+    expect(names(ROHAN)).toContain("old.pdf");
+
+    google.calm();
+    await backUp(planFor(ROHAN), planFor(ASHA));
+    expect([...names(ASHA), ...names(ROHAN)]).not.toContain("old.pdf");
+  });
+
+  it("an empty file, as a power cut leaves it, replaces no drive's copy", async () => {
+    const id = addDocument(database, "rent");
+    await backUp(planFor(ASHA));
+    truncateSync(documentFilePath("rent.enc")!);
+    await backUp(planFor(ASHA, { forceDocumentReupload: true }));
+    expect(google.read(ASHA, rowOf(id)!.cloud_file_id!)).not.toBe("");
+    expect(rowOf(id)?.sync_status).toBe("success");
   });
 
   it("one added again while the removed ones are being deleted stays, or is sent again", async () => {

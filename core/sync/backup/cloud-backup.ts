@@ -2,7 +2,6 @@
  * Carries one backup run to the drives. All drives are served at once, each in a fixed order:
  * documents, the image, its metadata bundle, the device board, and last the removed documents.
  */
-import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { CLOUD_DATABASE_FILENAME, CLOUD_METADATA_FILENAME } from "../../../common/cloud-objects";
 import { BackgroundEvent } from "../../../common/events";
@@ -23,7 +22,7 @@ import {
 } from "./backup-status";
 import { type DatabaseBackupResult, DatabaseBackupService } from "./database-backup";
 import { uploadSyncStateFile } from "./device-board";
-import { documentFilePath } from "./document-files";
+import { hasDocumentFile } from "./document-files";
 import { type DocumentSyncItem, DocumentSyncService } from "./document-sync";
 import {
   type DocumentStep,
@@ -111,8 +110,12 @@ export class CloudBackupService {
       return bytes;
     };
     const image = { path, version, time, read };
+    const upload = (plan: EmailUploadPlan, primaryDone?: Promise<unknown>) =>
+      new DriveUpload(plan, image, options, primaryDone).carryOut();
+    const primary = plans.find((plan) => plan.is_master_account);
+    const primaryDone = primary && upload(primary);
     const results = await Promise.all(
-      plans.map((plan) => new DriveUpload(plan, image, options).carryOut()),
+      plans.map((plan) => (plan === primary && primaryDone) || upload(plan, primaryDone)),
     );
     if (!options.run.isOver()) finishPostUpdateRefresh(results);
     return results;
@@ -154,6 +157,8 @@ class DriveUpload {
     private readonly plan: EmailUploadPlan,
     private readonly image: ImageToSend,
     private readonly options: UploadOptions,
+    /** The same run's work on the primary drive, where this is another one. */
+    private readonly primaryDone?: Promise<unknown>,
   ) {
     const { id, email, provider } = plan;
     this.result = {
@@ -204,9 +209,8 @@ class DriveUpload {
     try {
       const documentError = await this.uploadDocuments(drive);
       await this.uploadImageAndMetadata(drive);
-      const isBoardWritten = await this.uploadBoard(drive);
-      // Until then the cloud's copy of the vault may still count on these objects.
-      if (isBoardWritten) await this.deleteRemovedDocuments(drive, removed);
+      await this.uploadBoard(drive);
+      await this.deleteRemovedDocuments(drive, removed);
       if (documentError) throw this.documentFailure(documentError);
       this.result.success = true;
       this.result.dbFileId ??= null;
@@ -266,8 +270,14 @@ class DriveUpload {
     return step.error;
   }
 
+  /**
+   * Only when the board tells of the removal: until then another computer may go on with the vault
+   * as it was before, and count on these objects, whatever drive they are on.
+   */
   private async deleteRemovedDocuments(drive: RunDrive, items: DocumentSyncItem[]): Promise<void> {
     if (!this.plan.needsDocumentDelete) return;
+    await this.primaryDone;
+    if (!this.knowledge.primaryHasVersion(this.image.version)) return;
     const step = await deleteDocumentsFromEmail(drive, items);
     Object.assign(this.result, documentFields("Delete", step));
     this.recordDocumentStep(step.error);
@@ -408,17 +418,15 @@ class DriveUpload {
   // --- the device board --------------------------------------------------------------------------
 
   /** A failure doesn't spoil the backup: the next run writes the board again. */
-  private async uploadBoard(drive: RunDrive): Promise<boolean> {
-    if (!this.plan.needsSyncStateUpload) return true;
+  private async uploadBoard(drive: RunDrive): Promise<void> {
+    if (!this.plan.needsSyncStateUpload) return;
     try {
       const fileId = await uploadSyncStateFile(drive, this.image.version, drive.writing);
       this.stopWhenOver();
       this.record({ syncStateCloudFileId: fileId });
-      return true;
     } catch (error) {
       this.stopWhenOver();
       logger.warn("CloudBackupService: The device board was not written", messageOf(error));
-      return false;
     }
   }
 
@@ -496,9 +504,7 @@ function hasDocument(item: DocumentSyncItem): boolean {
 
 /** What the drive has already and this computer hasn't fetched yet needs no second upload. */
 function canBeSentAgain({ status, cloudFileId, localPath }: DocumentSyncItem): boolean {
-  if (status !== "success" || !cloudFileId) return true;
-  const path = documentFilePath(localPath);
-  return path !== null && existsSync(path);
+  return status !== "success" || !cloudFileId || hasDocumentFile(localPath);
 }
 
 function messageOf(error: unknown): string {

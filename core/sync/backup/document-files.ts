@@ -1,5 +1,7 @@
-/** Where the vault's document files lie. A stored name can never lead out of their folder. */
+/** The vault's document files on this computer. A stored name can never lead out of their folder. */
+import { renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
 
 export function isSafeFileName(name: string): boolean {
@@ -10,4 +12,30 @@ export function isSafeFileName(name: string): boolean {
 export function documentFilePath(localPath: string | null): string | null {
   const name = localPath?.trim() ?? "";
   return isSafeFileName(name) ? join(PathManager.getInstance().getDocumentsDir(), name) : null;
+}
+
+/** An empty file, as a power cut can leave it, is no document: it must never replace a drive's copy. */
+export function hasDocumentFile(localPath: string | null): boolean {
+  const path = documentFilePath(localPath);
+  return path !== null && (statSync(path, { throwIfNoEntry: false })?.size ?? 0) > 0;
+}
+
+/** The file gets its own name only when all of it is on the disk. */
+export function storeDocumentFile(path: string, content: Uint8Array): void {
+  const partial = `${path}.partial`;
+  try {
+    writeFileSync(partial, content, { flush: true });
+    renameSync(partial, path);
+  } catch (error) {
+    removePartialFile(partial);
+    throw error;
+  }
+}
+
+function removePartialFile(partial: string): void {
+  try {
+    rmSync(partial, { force: true });
+  } catch (error) {
+    logger.warn("An unfinished document file could not be deleted", error);
+  }
 }

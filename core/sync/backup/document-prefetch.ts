@@ -2,13 +2,12 @@
  * Brings documents to this computer whose files are only in the primary account's Drive: all of
  * them in the background after sign-in, and a single one when the user opens it.
  */
-import { existsSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { logger } from "../../app/log";
 import { DatabaseService } from "../../store/database";
 import type { OpenDrive } from "../cloud-vault";
 import { EmailRepository } from "../google/email-accounts";
 import { closeDrive, openDrive } from "../primary-drive";
-import { documentFilePath } from "./document-files";
+import { documentFilePath, hasDocumentFile, storeDocumentFile } from "./document-files";
 import { DocumentSyncRepository, type PrimaryDriveDocument } from "./document-sync";
 
 export type FetchResult = { success: true } | { success: false; error: string };
@@ -40,17 +39,15 @@ export class DocumentPrefetchService {
 
   /** Fetches one document whose file is missing here. */
   async ensureLocal(docUuid: string): Promise<FetchResult> {
-    const usual = documentFilePath(`${docUuid}.enc`);
-    if (usual && existsSync(usual)) return { success: true };
+    if (hasDocumentFile(`${docUuid}.enc`)) return { success: true };
     if (!databaseIsOpen()) return NOT_FOUND;
     let drive: OpenDrive | null = null;
     try {
       const document = this.documents
         .listActiveDocumentsForPrimaryDrive()
         .find((candidate) => candidate.docUuid === docUuid);
-      const path = document && documentFilePath(document.localPath);
-      if (!path) return NOT_FOUND;
-      if (existsSync(path)) return { success: true };
+      if (!document || !documentFilePath(document.localPath)) return NOT_FOUND;
+      if (hasDocumentFile(document.localPath)) return { success: true };
       drive = await connectPrimaryDrive();
       return drive ? await writeCloudFileToLocalPath(document, drive) : NOT_FOUND;
     } catch (error) {
@@ -91,10 +88,9 @@ export class DocumentPrefetchService {
 
   private listMissingLocalFiles(): PrimaryDriveDocument[] {
     try {
-      return this.documents.listActiveDocumentsForPrimaryDrive().filter(({ localPath }) => {
-        const path = documentFilePath(localPath);
-        return path !== null && !existsSync(path);
-      });
+      return this.documents
+        .listActiveDocumentsForPrimaryDrive()
+        .filter(({ localPath }) => documentFilePath(localPath) && !hasDocumentFile(localPath));
     } catch (error) {
       logger.error("DocumentPrefetchService: Failed to list missing documents", error);
       return [];
@@ -119,7 +115,6 @@ async function connectPrimaryDrive(): Promise<OpenDrive | null> {
   }
 }
 
-/** The file gets its own name only when it is whole. */
 async function writeCloudFileToLocalPath(
   document: PrimaryDriveDocument,
   { storage, email, clients }: OpenDrive,
@@ -130,29 +125,17 @@ async function writeCloudFileToLocalPath(
   }
   const path = documentFilePath(document.localPath);
   if (!path) return { success: false, error: "Document local path is not a vault file name" };
-  if (existsSync(path)) return { success: true };
+  if (hasDocumentFile(document.localPath)) return { success: true };
 
   const downloaded = await storage.downloadBackup(email, cloudFileId, clients);
   const failure = "Document download failed";
   if (!downloaded.success) return { success: false, error: downloaded.error || failure };
   if (downloaded.data.length === 0) return { success: false, error: failure };
-
-  const partial = `${path}.partial`;
   try {
-    writeFileSync(partial, downloaded.data);
-    renameSync(partial, path);
+    storeDocumentFile(path, downloaded.data);
     return { success: true };
   } catch (error) {
     logger.error("DocumentPrefetchService: Failed to store a document", error);
-    removePartialFile(partial);
     return { success: false, error: (error instanceof Error && error.message) || failure };
-  }
-}
-
-function removePartialFile(partial: string): void {
-  try {
-    rmSync(partial, { force: true });
-  } catch (error) {
-    logger.warn("DocumentPrefetchService: Failed to delete an unfinished file", error);
   }
 }

@@ -1,9 +1,8 @@
 /** Carries the vault's documents to one drive, and takes the removed ones off it. */
-import { existsSync } from "node:fs";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
 import type { OpenDrive } from "../cloud-vault";
 import type { WriteOptions } from "../google/drive-store";
-import { documentFilePath } from "./document-files";
+import { documentFilePath, hasDocumentFile } from "./document-files";
 import {
   type DocumentSyncItem,
   DocumentSyncRepository,
@@ -33,7 +32,8 @@ export async function uploadDocumentsToEmail(
     const { localPath, documentUuid } = item;
     if (!localPath) throw new Error("Document local path not available");
     const path = documentFilePath(localPath);
-    if (!path || !existsSync(path)) throw new Error(`Document file not found: ${localPath}`);
+    if (!path || !hasDocumentFile(localPath))
+      throw new Error(`Document file not found: ${localPath}`);
     const sent = await drive.storage.uploadBackup(
       drive.email,
       path,
