@@ -33,10 +33,9 @@ export interface PrimaryDriveDocument {
   cloudFileId: string;
 }
 
-/** Where copies of an active document are; `cloudFileId` is null for a drive without one. */
-export interface DocumentCopy {
+/** A document that no other drive has; `cloudFileId` is null when this one hasn't got it either. */
+export interface DocumentOnOneDrive {
   localPath: string;
-  emailId: number | null;
   cloudFileId: string | null;
 }
 
@@ -145,13 +144,17 @@ export class DocumentSyncRepository extends BaseRepository {
     );
   }
 
-  /** One entry per active document and drive; a document on no drive has one without a drive. */
-  listCopiesOfActiveDocuments(): DocumentCopy[] {
+  /** The active documents that are on no other drive than this one. */
+  listDocumentsOnNoOtherDrive(emailId: number): DocumentOnOneDrive[] {
     return this.all(
-      `SELECT documents.local_path AS localPath, document_sync.email_id AS emailId,
-              document_sync.cloud_file_id AS cloudFileId
-       FROM documents LEFT JOIN document_sync ON document_sync.doc_id = documents.id
-       WHERE documents.status = 'active'`,
+      `SELECT documents.local_path AS localPath, here.cloud_file_id AS cloudFileId
+       FROM documents
+       LEFT JOIN document_sync AS here ON here.doc_id = documents.id AND here.email_id = ?
+       WHERE documents.status = 'active' AND NOT EXISTS (
+         SELECT 1 FROM document_sync AS elsewhere
+         WHERE elsewhere.doc_id = documents.id AND elsewhere.email_id <> ?
+           AND elsewhere.cloud_file_id <> '')`,
+      [emailId, emailId],
     );
   }
 
@@ -180,6 +183,15 @@ export class DocumentSyncRepository extends BaseRepository {
        WHERE doc_id = ? AND email_id = ?`,
       [documentId, emailId],
     ).changes;
+  }
+
+  /** Whatever the drive had of these documents, the next run sends or deletes it again. */
+  updateSyncStatusToPendingForDrive(emailId: number): void {
+    this.run(
+      `UPDATE document_sync SET sync_status = 'pending', updated_at = CURRENT_TIMESTAMP
+       WHERE email_id = ? AND cloud_file_id IS NOT NULL`,
+      [emailId],
+    );
   }
 
   getCloudFileIdsByEmail(emailId: number): string[] {

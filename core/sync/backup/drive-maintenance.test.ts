@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { OSKeystoreService } from "../../security/key-ring-store";
@@ -102,11 +102,20 @@ describe("clearing away unknown files", () => {
     const own = google.readJson(ROHAN, "metadata.json") as CloudMetadataBundle;
     const theirs = { ...own, createdBy: ROHAN, databaseFileId: image };
     theirs.checksum = bundleChecksum(theirs);
-    google.place(ROHAN, { name: "metadata.json", text: JSON.stringify(theirs) });
+    const theirBundle = google.place(ROHAN, {
+      name: "metadata.json",
+      text: JSON.stringify(theirs),
+    });
     google.place(ROHAN, { name: "left.pdf", text: "" });
     const before = names(ROHAN);
     expect(await cleanUp(vault.rohanId)).toMatchObject({ success: true, deletedCount: 0 });
     expect(names(ROHAN)).toEqual(before);
+
+    // A newer application may write bundles that can't be checked here.
+    google.remove(ROHAN, theirBundle);
+    const newer = { version: 3, createdBy: ROHAN, databaseFileId: image };
+    google.place(ROHAN, { name: "metadata.json", text: JSON.stringify(newer) });
+    expect(await cleanUp(vault.rohanId)).toMatchObject({ deletedCount: 0 });
 
     // Without its image the other bundle leads to nothing, and holds nobody up.
     google.remove(ROHAN, image);
@@ -183,6 +192,30 @@ describe("taking a drive out of service", () => {
     expect(names(ROHAN)).toEqual(["metadata.json", "zelvanti.enc"]);
     expect(new EmailRepository().getEmailById(vault.rohanId)?.backup_enabled).toBe(true);
     expect(await backupRequests.removeDrive(vault.rohanId)).toEqual({ success: true });
+  });
+
+  it("shows a drive that was emptied only in part as failed, and the next backup fills it again", async () => {
+    google.trouble({ operation: "delete", name: "metadata.json", status: 400 });
+    await backupRequests.removeDrive(vault.rohanId);
+    expect(names(ROHAN)).toEqual(["metadata.json"]);
+    expect((await backupRequests.getSyncStatus()).emails[1]).toMatchObject({ status: "error" });
+    await tasks.runBackupSync();
+    expect(names(ROHAN)).toEqual(OWN_FILES);
+  });
+
+  it("first fetches a document whose only copy is there", async () => {
+    const records = new DocumentSyncRepository();
+    const id = addDocument(vault.database, "only", { withFile: false });
+    const cloudFileId = google.place(ROHAN, { name: "only.pdf", text: "its only copy" });
+    records.create(id, vault.rohanId, "success");
+    records.updateUploadSuccess(id, vault.rohanId, cloudFileId);
+
+    google.trouble({ operation: "download", name: "only.pdf", status: 400 });
+    expect((await backupRequests.removeDrive(vault.rohanId)).success).toBe(false);
+    expect(names(ROHAN)).toEqual([...OWN_FILES, "only.pdf"].sort());
+
+    expect(await backupRequests.removeDrive(vault.rohanId)).toEqual({ success: true });
+    expect(readFileSync(documentFilePath("only.enc")!, "utf8")).toBe("its only copy");
   });
 
   it("is refused for the primary account, and while a backup runs", async () => {

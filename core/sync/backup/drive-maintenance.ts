@@ -3,7 +3,6 @@
  * service, and clear away files that the vault doesn't know.
  */
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
 import {
   CLOUD_DATABASE_FILENAME,
   CLOUD_METADATA_FILENAME,
@@ -18,16 +17,18 @@ import type {
 } from "../../../common/records/backup";
 import type { CommandResult } from "../../../common/records/results";
 import { isSignInFailure } from "../../../common/sign-in";
+import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { DatabaseService } from "../../store/database";
 import { BackgroundTaskManager } from "../background-task-manager";
-import { BackupRun } from "../backup-run";
+import { BackupRun, BackupRunEnded } from "../backup-run";
 import {
   downloadIfThere,
   findBoard,
   findCloudVault,
+  isRecord,
   type OpenDrive,
   parseJson,
 } from "../cloud-vault";
@@ -37,9 +38,8 @@ import { EmailSignInService } from "../google/email-sign-in";
 import { withDrive } from "../primary-drive";
 import { within } from "../waiting";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
-import { documentFilePath } from "./document-files";
+import { documentFilePath, hasDocumentFile, storeDocumentFile } from "./document-files";
 import { DocumentSyncRepository } from "./document-sync";
-import { parseCloudMetadataBundle } from "./metadata-bundle";
 
 const WAIT_FOR_BACKUP_MS = 5000;
 const DELETE_AT_MOST_MS = 50_000;
@@ -200,6 +200,7 @@ async function deleteVaultFiles(account: EmailAccountRecord): Promise<void> {
   const documentIds = new DocumentSyncRepository().getCloudFileIdsByEmail(account.id);
   await withDrive(account, (drive) =>
     withEditLock(async (writing) => {
+      await fetchOnlyCopies(drive, account.id);
       const vault = await findCloudVault(drive, primaryAddress(account.email));
       const inOrder = [
         ...documentIds,
@@ -209,12 +210,37 @@ async function deleteVaultFiles(account: EmailAccountRecord): Promise<void> {
         vault?.bundleFileId,
         row?.sync_state_cloud_file_id,
       ];
-      for (const fileId of new Set(inOrder)) {
-        if (!fileId) continue;
-        await drive.storage.deleteFileFromAppData(drive.clients.driveClient, fileId, writing);
+      try {
+        for (const fileId of new Set(inOrder)) {
+          if (!fileId) continue;
+          await drive.storage.deleteFileFromAppData(drive.clients.driveClient, fileId, writing);
+        }
+      } catch (error) {
+        if (!(error instanceof BackupRunEnded)) backupIsIncomplete(account.id, error);
+        throw error;
       }
     }),
   );
+}
+
+/** A document may have reached this drive only, and never this computer. */
+async function fetchOnlyCopies(drive: OpenDrive, emailId: number): Promise<void> {
+  const documents = new DocumentSyncRepository().listDocumentsOnNoOtherDrive(emailId);
+  for (const { localPath, cloudFileId } of documents) {
+    const path = documentFilePath(localPath);
+    if (!path || !cloudFileId || hasDocumentFile(localPath)) continue;
+    const content = await downloadIfThere(drive, cloudFileId);
+    if (content) storeDocumentFile(path, content);
+  }
+}
+
+/** The drive stays in service, so what is gone from it must not pass for backed up. */
+function backupIsIncomplete(emailId: number, error: unknown): void {
+  new DocumentSyncRepository().updateSyncStatusToPendingForDrive(emailId);
+  new BackupStatusRepository().createOrUpdateStatus(emailId, {
+    lastSyncStatus: "failure",
+    lastSyncError: (error instanceof Error && error.message) || "Unknown error",
+  });
 }
 
 function forgetDrive({ id, provider }: EmailAccountRecord): void {
@@ -320,29 +346,26 @@ async function reasonToKeepAll(
     ({ id, name }) => present.has(id) && name === CLOUD_SYNC_LOCK_FILENAME,
   );
   if (hasLock && !account.is_master_account) return ANOTHER_VAULT;
-  const owner = primaryAddress(drive.email).trim().toLowerCase();
+  const owner = normalizeEmail(primaryAddress(drive.email));
   for (const { id, name } of files) {
     if (name !== CLOUD_METADATA_FILENAME || !present.has(id)) continue;
     const content = await downloadIfThere(drive, id);
-    const bundle = content && parseCloudMetadataBundle(parseJson(content));
-    if (!bundle || !present.has(bundle.databaseFileId)) continue;
-    if (bundle.createdBy.trim().toLowerCase() !== owner) return ANOTHER_VAULT;
+    const bundle = content && parseJson(content);
+    // It needn't be one that can be used here: the other computer may have a newer application.
+    if (!isRecord(bundle) || !present.has(String(bundle.databaseFileId))) continue;
+    if (normalizeEmail(String(bundle.createdBy)) !== owner) return ANOTHER_VAULT;
   }
   return hasDocumentWithoutCopy(present, account.id) ? "a document has no known copy" : null;
 }
 
 /** Is there a document that is neither here nor, as far as its records say, on any drive? */
 function hasDocumentWithoutCopy(present: Set<string>, emailId: number): boolean {
-  const hasCopy = new Map<string, boolean>();
-  for (const copy of new DocumentSyncRepository().listCopiesOfActiveDocuments()) {
-    const { localPath, cloudFileId } = copy;
-    const path = documentFilePath(localPath);
-    const isOnDrive =
-      Boolean(cloudFileId) && (copy.emailId !== emailId || present.has(cloudFileId ?? ""));
-    const isHere = path !== null && existsSync(path);
-    hasCopy.set(localPath, hasCopy.get(localPath) || isOnDrive || isHere);
-  }
-  return [...hasCopy.values()].includes(false);
+  return new DocumentSyncRepository()
+    .listDocumentsOnNoOtherDrive(emailId)
+    .some(
+      ({ localPath, cloudFileId }) =>
+        !hasDocumentFile(localPath) && !(cloudFileId && present.has(cloudFileId)),
+    );
 }
 
 /**
