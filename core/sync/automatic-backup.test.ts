@@ -78,6 +78,18 @@ it("tries again after 5 minutes when a backup failed, without any new edit", asy
   expect(BackupStatusService.getInstance().getOverallSyncStatus().status).toBe("synced");
 });
 
+it("still comes when a clean-up of the drives was going on as it was due", async () => {
+  const start = vault.clock.now();
+  type("can't be sent");
+  vault.google.trouble({ operation: "write", name: "zelvanti.enc", status: 400, times: 2 });
+  await pass(300);
+  expect(tasks.tryAcquireCleanupLock("cleanup")).toBe(true);
+  await vault.clock.advance(10_000);
+  tasks.releaseCleanupLock("cleanup");
+  await pass(10);
+  expect(backupsSince(start)).toEqual([6, 311]);
+});
+
 it("tells a drive that fails from the one that has the backup", async () => {
   type("for both");
   vault.google.trouble({ operation: "write", email: ROHAN, status: 500, times: "always" });

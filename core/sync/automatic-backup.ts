@@ -79,9 +79,11 @@ export class AutoSyncOrchestrator {
   /** No change may come any more to start the next run: what is unsent has to be sent all the same. */
   private expectOverdue(afterMs: number): void {
     this.arm("overdue", afterMs, () => {
+      // A clean-up of the drives doesn't say when it ends.
       const isBusy = BackgroundTaskManager.getInstance().isSyncInProgress();
+      if (isBusy) return this.expectOverdue(DEBOUNCE_MS);
       // While changes go on, their own timers decide.
-      const isExpected = isBusy || this.timers.has("longestWait");
+      const isExpected = this.timers.has("longestWait");
       if (!isExpected && AppModeService.getInstance().canWrite() && isBehind()) {
         return this.checkAndTriggerSync(true);
       }
@@ -107,7 +109,7 @@ export class AutoSyncOrchestrator {
       this.lastChangeAt = null;
     } catch (error) {
       logger.error("AutoSyncOrchestrator: Automatic backup failed", error);
-      this.clearTimers();
+      this.cancel("quietPeriod", "longestWait");
     }
   }
 

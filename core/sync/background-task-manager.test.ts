@@ -57,6 +57,16 @@ describe("readiness", () => {
   });
 });
 
+it("sends the ids of new files along in the run that made them", async () => {
+  await tasks.ensureAppModeReady();
+  const results = await tasks.runBackupSync();
+  expect(results.map(({ status }) => status)).toEqual(["success", "success"]);
+  expect(BackupStatusService.getInstance().getOverallSyncStatus().status).toBe("synced");
+  expect(vault.google.readJson(ASHA, "sync_state.json")).toMatchObject({
+    dbVersion: vault.database.getCurrentVersion(),
+  });
+});
+
 describe("one backup at a time", () => {
   it("refuses a second one, and gives up waiting for one that doesn't end", async () => {
     await tasks.ensureAppModeReady();

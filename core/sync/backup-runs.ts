@@ -69,7 +69,29 @@ export class BackupSyncOrchestrator {
     { emailIds, force = false, forceDocumentReupload = false }: BackupRequest,
   ): Promise<BackupSyncResult[]> {
     const drives = this.getEmailsToProcess(emailIds);
-    const options = { run, force, forceDocumentReupload };
+    const idsBefore = this.fileIdsOf(drives);
+    const results = await this.sendToDrives(drives, { run, force, forceDocumentReupload });
+    if (run.isOver()) return results;
+    const hasNewIds =
+      this.fileIdsOf(drives) !== idsBefore ||
+      results.some(({ documentUploadSuccessCount = 0 }) => documentUploadSuccessCount > 0);
+    if (!hasNewIds) return results;
+
+    // The ids of new files belong to the vault's data, and the image that was sent lacks them.
+    const isGood = ({ id }: BackupDrive) =>
+      results.some(({ emailId, status }) => emailId === id && status !== "error");
+    const again = await this.sendToDrives(drives.filter(isGood), { run });
+    const sentAgain = again.filter(({ status }) => status !== "up_to_date");
+    return results.map(
+      (result) => sentAgain.find(({ emailId }) => emailId === result.emailId) ?? result,
+    );
+  }
+
+  private async sendToDrives(
+    drives: BackupDrive[],
+    options: SyncOptions,
+  ): Promise<BackupSyncResult[]> {
+    const { run } = options;
     try {
       // Checking and copying a large vault takes long, so that comes only when a drive needs it.
       const version = DatabaseService.getInstance().getCurrentVersion();
@@ -85,6 +107,16 @@ export class BackupSyncOrchestrator {
       logger.error("BackupSyncOrchestrator: Backup failed", error);
       return drives.map((drive) => unexpectedFailure(drive, error));
     }
+  }
+
+  private fileIdsOf(drives: BackupDrive[]): string {
+    const rows = drives.map(({ id }) => this.rows.getByEmailId(id));
+    const ids = rows.map((row) => [
+      row?.db_cloud_file_id,
+      row?.metadata_cloud_file_id,
+      row?.sync_state_cloud_file_id,
+    ]);
+    return JSON.stringify(ids);
   }
 
   // --- after a password reset --------------------------------------------------------------------

@@ -1,6 +1,7 @@
 /** What the devices screen shows: the computers that share the vault, and which of them may edit. */
 import type { DeviceLock, DevicesStatus, RegisteredDevice } from "../../common/records/devices";
 import { logger } from "../app/log";
+import { AppModeService } from "./app-mode";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
 import { primaryAccount } from "./primary-drive";
 import { type SyncLockPeekResult, SyncLockService } from "./sync-lock";
@@ -81,12 +82,22 @@ function describeLock(
 
 /** This computer first, also when it has never backed up; then the one that was active last. */
 function sortDevices(
-  { deviceId, deviceName, platform }: SyncDeviceIdentity,
+  identity: SyncDeviceIdentity,
   devices: RegisteredDevice[],
 ): RegisteredDevice[] {
-  const unknown = { deviceId, deviceName, platform, registeredAt: "", lastSyncedAt: "" };
-  const own = devices.find((device) => device.deviceId === deviceId) ?? unknown;
+  const { deviceId } = identity;
+  const own = devices.find((device) => device.deviceId === deviceId) ?? notYetListed(identity);
   const others = devices.filter((device) => device.deviceId !== deviceId);
   const lastSync = ({ lastSyncedAt }: RegisteredDevice) => Date.parse(lastSyncedAt) || 0;
   return [own, ...others.sort((a, b) => lastSync(b) - lastSync(a))];
+}
+
+/**
+ * The first backup puts a computer on the list. Until then it counts from when it found its data to
+ * be the latest; a computer that hasn't has no times.
+ */
+function notYetListed({ deviceId, deviceName, platform }: SyncDeviceIdentity): RegisteredDevice {
+  const { dataUpToDate } = AppModeService.getInstance().getSnapshot().gates;
+  const time = dataUpToDate?.ok ? dataUpToDate.updatedAt : "";
+  return { deviceId, deviceName, platform, registeredAt: time, lastSyncedAt: time };
 }
