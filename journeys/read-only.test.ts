@@ -75,6 +75,7 @@ test("a lapsed Google sign-in is renewed from where it shows", async () => {
   await button(laptop, /^More actions/).click();
   await laptop.page.getByRole("menuitem", { name: "Force Sync" }).click();
   const failure = laptop.page.getByRole("dialog", { name: /not synced to every Drive/ });
+  await failure.getByText(/^Sync failed: Your Google sign-in is no longer valid/).waitFor();
   await failure.getByRole("button", { name: "Reconnect this drive" }).click();
   await laptop.consent({ email: ASHA });
   await failure.waitFor({ state: "detached" });
