@@ -4,10 +4,8 @@
  */
 import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
+import { isFreshReading } from "./lock-file";
 import { type LockWatch, SyncLockService } from "./sync-lock";
-
-/** How long one look at the lock is good for. */
-const LOOK_LASTS_MS = 10_000;
 
 /** The run must stop at once and write nothing more. */
 export class BackupRunEnded extends Error {
@@ -59,7 +57,7 @@ export class BackupRun {
   }
 
   private hasLookedLately(): boolean {
-    return this.lastLook !== null && platform().clock.now() - this.lastLook.at <= LOOK_LASTS_MS;
+    return this.lastLook !== null && isFreshReading(this.lastLook.at);
   }
 
   private async look(): Promise<void> {

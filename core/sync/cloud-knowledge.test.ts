@@ -41,8 +41,15 @@ describe("whether the cloud's data is newer", () => {
 
   it("takes everything here for unsent while nothing is known", () => {
     expect(knowledge.isNewerThanLocal(board("elsewhere", 3), 40, "here")).toBe(true);
-    expect(knowledge.isNewerThanLocal(board("here", 40), 40, "here")).toBe(false);
     expect(knowledge.hasUnsentEdits(40, true)).toBe(true);
+  });
+
+  it("tells a board of its own whose answer was lost from one that it wrote before its disk was put back", () => {
+    knowledge.boardSent(board("here", 40, ...both));
+    const found = board("here", 41, ...both);
+    expect(knowledge.isNewerThanLocal(found, 42, "here")).toBe(true);
+    knowledge.boardIsBeingSent(found);
+    expect(knowledge.isNewerThanLocal(found, 42, "here")).toBe(false);
   });
 
   it("does the same once the drive was empty", () => {

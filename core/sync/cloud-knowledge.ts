@@ -23,6 +23,12 @@ export interface KnownBoard {
 
 interface Knowledge {
   board: KnownBoard;
+  /**
+   * When this computer wrote its last boards. The answer may have been lost, or a late upload have
+   * brought an older one back; but one that isn't here counts as foreign, even under this computer's
+   * name: its disk was put back to an earlier day.
+   */
+  ownBoards: string[];
   /** The next board names this computer alone, so that every other one looks at the data anew. */
   startsNewBoard: boolean;
   /**
@@ -40,10 +46,13 @@ const NOTHING_SENT = -1;
 /** Without the file nothing here counts as sent: at worst, data is kept aside that the cloud has too. */
 const NOTHING_KNOWN: Knowledge = {
   board: { dbVersion: NOTHING_SENT, lastModifiedAt: null, listsThisComputer: false },
+  ownBoards: [],
   startsNewBoard: false,
   newImages: null,
   knownCopies: [],
 };
+
+const MOST_OWN_BOARDS = 50;
 
 export class CloudKnowledge {
   private static instance: CloudKnowledge | null = null;
@@ -66,9 +75,9 @@ export class CloudKnowledge {
 
   /** Does the board stand for data that this computer has to take over first? */
   isNewerThanLocal(board: SyncStateFile, localVersion: number, deviceId: string): boolean {
-    const { board: known } = this.read();
+    const { board: known, ownBoards } = this.read();
     const isForeign =
-      board.lastModifiedAt !== known.lastModifiedAt && board.lastModifiedByDevice !== deviceId;
+      board.lastModifiedAt !== known.lastModifiedAt && !ownBoards.includes(board.lastModifiedAt);
     if (isForeign && this.hasUnsentEdits(localVersion, listsDevice(board, deviceId))) return true;
     return localVersion < board.dbVersion;
   }
@@ -137,6 +146,12 @@ export class CloudKnowledge {
 
   listsOnlyThisComputer(): boolean {
     return this.read().startsNewBoard;
+  }
+
+  /** Before the upload, because its answer may never come. */
+  boardIsBeingSent({ lastModifiedAt }: Pick<SyncStateFile, "lastModifiedAt">): void {
+    const ownBoards = [lastModifiedAt, ...this.read().ownBoards].slice(0, MOST_OWN_BOARDS);
+    this.change({ ownBoards });
   }
 
   boardSent(board: Pick<SyncStateFile, "dbVersion" | "lastModifiedAt">): void {

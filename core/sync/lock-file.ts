@@ -26,6 +26,13 @@ export interface LockFile {
   readAt: number;
 }
 
+const READING_LASTS_MS = 10_000;
+
+/** May something still be decided by it? A laptop may have slept since, or its clock been set back. */
+export function isFreshReading(readAt: number): boolean {
+  return Math.abs(platform().clock.now() - readAt) <= READING_LASTS_MS;
+}
+
 /** The lock as it stands, looked up by name: of several files everyone takes the one made first. */
 export async function readLockFile(drive: OpenDrive): Promise<LockFile | null> {
   const { storage, email, clients } = drive;

@@ -16,6 +16,7 @@ import { EventBroadcaster } from "./event-broadcaster";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
 import {
   buildHeldLock,
+  isFreshReading,
   type LockFile,
   readLockFile,
   type SyncLockRecord,
@@ -66,8 +67,6 @@ interface Claim {
 }
 
 const ACQUIRE_LIMIT_MS = 60_000;
-/** How old a reading of the lock may be when something is decided by it. */
-const READING_LASTS_MS = 10_000;
 const MOST_READINGS = 3;
 
 const UNREADABLE = "sync_lock.json could not be read";
@@ -170,7 +169,7 @@ export class SyncLockService {
       CloudKnowledge.getInstance().lockIsBeingTakenOver();
     }
     // A laptop may sleep between reading and writing, and another computer come first.
-    const isReadingOld = () => platform().clock.now() - file.readAt > READING_LASTS_MS;
+    const isReadingOld = () => !isFreshReading(file.readAt);
     try {
       await writeLockFile(drive, fileId, buildHeldLock(identity), () => {
         if (isReadingOld()) throw new Error(UNREADABLE);
@@ -372,7 +371,7 @@ export class LockWatch {
         if (tenure === this.service.tenure) this.service.reportLost(file?.record);
         return platform().clock.now();
       }
-      if (platform().clock.now() - file.readAt <= READING_LASTS_MS) return file.readAt;
+      if (isFreshReading(file.readAt)) return file.readAt;
     }
     throw new Error("Couldn't read the edit lock from Google Drive");
   }

@@ -38,6 +38,7 @@ export async function uploadSyncStateFile(
     dbVersion: imageVersion,
     dbSchemaVersion,
   });
+  knowledge.boardIsBeingSent(board);
   const sent = await drive.storage.uploadBackup(
     drive.email,
     Buffer.from(JSON.stringify(board, null, 2), "utf8"),
