@@ -52,6 +52,11 @@ export class BackupRun {
     if (drive.is_master_account && this.lastLook?.failure) throw this.lastLook.failure;
   }
 
+  /** Whether somebody else may be editing by now; drives that don't hold the lock still go on. */
+  get isLockUnknown(): boolean {
+    return Boolean(this.lastLook?.failure);
+  }
+
   end(): void {
     this.watch.close();
   }

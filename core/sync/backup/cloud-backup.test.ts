@@ -149,6 +149,23 @@ describe("one run", () => {
     expect(bundleOn(ASHA).databaseFileId).toBe(second!.dbFileId);
   });
 
+  it("leaves the image of a computer that took over alone, also while the lock can't be read", async () => {
+    await backUp(planFor(ASHA), planFor(ROHAN));
+    google.trouble({ email: ASHA, status: 403, times: "always" });
+    run = new BackupRun();
+    expect(await backUp(planFor(ROHAN))).toMatchObject([{ success: true }]);
+
+    const image = google.place(ROHAN, { name: "zelvanti.enc", text: "newer" });
+    const bundle = { ...bundleOn(ROHAN), databaseFileId: image };
+    bundle.checksum = bundleChecksum(bundle);
+    google.remove(ROHAN, "metadata.json");
+    google.place(ROHAN, { name: "metadata.json", text: JSON.stringify(bundle) });
+    const error = "Couldn't check which device is editing";
+    expect(await backUp(planFor(ROHAN))).toMatchObject([{ success: false, error }]);
+    expect(Buffer.from(google.read(ROHAN, image)!, "base64").toString()).toBe("newer");
+    expect(bundleOn(ROHAN)).toEqual(bundle);
+  });
+
   it("leaves another person's vault on a shared account alone", async () => {
     await backUp(planFor(ROHAN));
     await clock.advance(60_000);

@@ -320,6 +320,7 @@ class DriveUpload {
 
   private async uploadDatabaseFile(drive: RunDrive): Promise<string> {
     const named = this.vault?.imageFileId ?? null;
+    await this.refuseOthersImage(named);
     const existing = this.knowledge.imageToOverwrite(drive.email, named);
     const sent = await drive.storage.uploadBackup(
       drive.email,
@@ -333,6 +334,16 @@ class DriveUpload {
     this.stopWhenOver();
     this.knowledge.imageSent(drive.email, sent.fileId);
     return sent.fileId;
+  }
+
+  /** Whoever takes the lock over sends a new image, so one that isn't known here is newer. */
+  private async refuseOthersImage(named: string | null): Promise<void> {
+    const { run } = this.options;
+    await run.beforeWrite(this.plan);
+    const own = this.rows.getByEmailId(this.plan.id)?.db_cloud_file_id;
+    if (run.isLockUnknown && named && named !== own) {
+      throw new Error("Couldn't check which device is editing");
+    }
   }
 
   private async uploadMetadataFile(
