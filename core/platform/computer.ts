@@ -41,9 +41,10 @@ function readHardwareId(): string {
       return /"IOPlatformUUID" = "([^"]+)"/.exec(output)?.[1] ?? "";
     }
     if (process.platform === "win32") {
-      const key = "HKLM\\SOFTWARE\\Microsoft\\Cryptography";
-      const output = execFileSync("reg", ["query", key, "/v", "MachineGuid"]).toString();
-      return /MachineGuid\s+REG_SZ\s+(\S+)/.exec(output)?.[1] ?? "";
+      // The board's own id, noted at each start of Windows; "MachineGuid" stays with the disk.
+      const key = "HKLM\\SYSTEM\\HardwareConfig";
+      const output = execFileSync("reg", ["query", key, "/v", "LastConfig"]).toString();
+      return /LastConfig\s+REG_SZ\s+(\S+)/.exec(output)?.[1] ?? "";
     }
     return readFileSync("/etc/machine-id", "utf8").trim();
   } catch {
