@@ -197,6 +197,24 @@ describe("random stories", () => {
   }
 });
 
+/** Three computers, wrong clocks, lapsed sign-ins, a full drive, restored disks, naps of a day. */
+describe("wild stories", () => {
+  let three: Household;
+  beforeAll(async () => {
+    three = await Household.setUp(["A", "B", "C"]);
+  });
+  afterAll(() => three?.close());
+
+  const [from = 1, to = from] = (process.env.WILD_STORIES ?? "1-2").split("-").map(Number);
+  for (let seed = from; seed <= to; seed++) {
+    it(`number ${seed}`, async () => {
+      const steps = 40 + ((seed * 37) % 200);
+      const { faults, log } = await tellStory(three, seed, steps, { isWild: true });
+      expect(faults, log.join("\n")).toEqual([]);
+    });
+  }
+});
+
 const BLOCKED = { syncLock: "blocked" };
 
 const quiet = () => household.quiet();

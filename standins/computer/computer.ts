@@ -26,6 +26,8 @@ export class Computer {
   private starts = 0;
   /** Errors that nothing in the core caught. */
   readonly crashes: string[] = [];
+  /** How many milliseconds its clock is ahead of the true time. */
+  clockError = 0;
 
   constructor(
     private readonly google: GoogleDouble,
@@ -60,6 +62,7 @@ export class Computer {
       seed: seed * 1000 + ++this.starts,
       settings: { ...this.google.settings(), ZELVANTI_GOOGLE_URL: this.line.url },
       tokens: this.google.tokensFor(email),
+      clockError: this.clockError,
     });
   }
 

@@ -1,6 +1,6 @@
 /**
- * Two computers that share one vault through one Google account, and the time that passes for all
- * three. The household is set up once; every story then begins from the same state.
+ * Computers that share one vault through one Google account, and the time that passes for them all.
+ * The household is set up once; every story then begins from the same state.
  */
 import { randomBytes } from "node:crypto";
 import { cpSync, mkdtempSync, rmSync } from "node:fs";
@@ -10,6 +10,7 @@ import { type GoogleDouble, startGoogleDouble } from "../google/google-double";
 import { Computer, type ComputerSetup } from "./computer";
 
 const EMAIL = "asha@example.com";
+const AMPLE = 15 * 1024 ** 3;
 const MOST_QUIET_ROUNDS = 40;
 
 interface DriveFile {
@@ -24,17 +25,20 @@ export class Household {
   readonly email = EMAIL;
   now = Date.parse("2025-01-02T03:04:05.678Z");
   google!: GoogleDouble;
-  a!: Computer;
-  b!: Computer;
+  computers: Computer[] = [];
   private readonly root = mkdtempSync(join(tmpdir(), "zelvanti-household-"));
   private files: DriveFile[] = [];
 
-  get computers(): [Computer, Computer] {
-    return [this.a, this.b];
+  get a(): Computer {
+    return this.computers[0] as Computer;
   }
 
-  /** A makes the vault, types "first" and backs up; B joins; both are signed out. */
-  static async setUp(): Promise<Household> {
+  get b(): Computer {
+    return this.computers[1] as Computer;
+  }
+
+  /** A makes the vault, types "first" and backs up; the others join; all are signed out. */
+  static async setUp(names = ["A", "B"]): Promise<Household> {
     const household = new Household();
     household.google = await startGoogleDouble({ now: () => household.now });
     const key = (bytes: number) => randomBytes(bytes).toString("base64");
@@ -49,8 +53,7 @@ export class Household {
       };
       return new Computer(household.google, setup);
     };
-    household.a = computer("A");
-    household.b = computer("B");
+    household.computers = names.map(computer);
     for (const each of household.computers) {
       each.line.isOpen = true;
       await each.switchOn(household.now);
@@ -78,6 +81,7 @@ export class Household {
       computer.crashes.length = 0;
       computer.line.isOpen = false;
       computer.line.isOffline = false;
+      computer.clockError = 0;
       const { folder } = computer.setup;
       rmSync(folder, { recursive: true, force: true });
       cpSync(this.folder(`${computer.name} at first`), folder, { recursive: true });
@@ -85,6 +89,7 @@ export class Household {
     this.google.calm();
     this.google.forgetRequests();
     this.google.remove(EMAIL);
+    this.google.setStorageLimit(EMAIL, AMPLE);
     for (const file of this.files) this.google.place(EMAIL, file);
   }
 
@@ -109,6 +114,18 @@ export class Household {
       await this.wait(6_000);
       silentRounds = this.google.requests().length === before ? silentRounds + 1 : 0;
     }
+  }
+
+  /** An image of the computer's disk, as it is now. */
+  keepImageOf({ name, setup }: Computer): void {
+    rmSync(this.folder(`${name} as image`), { recursive: true, force: true });
+    cpSync(setup.folder, this.folder(`${name} as image`), { recursive: true });
+  }
+
+  /** Puts the whole computer back to its last image; it has to be off. */
+  restoreFromImage({ name, setup }: Computer): void {
+    rmSync(setup.folder, { recursive: true, force: true });
+    cpSync(this.folder(`${name} as image`), setup.folder, { recursive: true });
   }
 
   private folder(name: string): string {

@@ -8,6 +8,7 @@ import http from "node:http";
 import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
 import type { DriveStatus } from "../../common/records/backup";
+import { isSignInFailure } from "../../common/sign-in";
 import { ConfigService } from "../../core/app/config";
 import { PathManager } from "../../core/app/paths";
 import type { Clock } from "../../core/platform/platform";
@@ -19,7 +20,7 @@ import { configureEncryption, openFile } from "../../core/store/connection";
 import { DatabaseService } from "../../core/store/database";
 import { AppModeService } from "../../core/sync/app-mode";
 import { BackgroundTaskManager } from "../../core/sync/background-task-manager";
-import { BackupStatusService } from "../../core/sync/backup/backup-status";
+import { BackupStatusRepository, BackupStatusService } from "../../core/sync/backup/backup-status";
 import { CloudKnowledge } from "../../core/sync/cloud-knowledge";
 import { getSyncDeviceIdentity } from "../../core/sync/google/device-identity";
 import { EmailRepository } from "../../core/sync/google/email-accounts";
@@ -46,6 +47,8 @@ export interface Beginning {
   salt: string;
   email: string;
   tokens: OAuthTokenSet;
+  /** How many milliseconds its clock is ahead of the true time. */
+  clockError?: number;
 }
 
 /** What can be seen of the computer from outside. */
@@ -60,6 +63,8 @@ export interface View {
   holder?: string;
   isBackingUp: boolean;
   hasUnsentEdits: boolean;
+  /** "Reconnect" is offered for the primary drive. */
+  isSignInLapsed: boolean;
   /** What the backup badge says. */
   backup: DriveStatus | null;
   version: number;
@@ -79,9 +84,11 @@ interface Rest {
 
 class StoryClock implements Clock {
   private time = 0;
+  /** How wrong the computer's clock is set. What is due later doesn't go by it. */
+  error = 0;
   private readonly appointments = new Set<{ at: number; every: number | null; run: () => void }>();
 
-  now = () => this.time;
+  now = () => this.time + this.error;
   after = (ms: number, run: () => void) => this.book(ms, null, run);
   every = (ms: number, run: () => void) => this.book(ms, ms, run);
   sleep = (ms: number) => new Promise<void>((resolve) => void this.after(ms, resolve));
@@ -118,6 +125,7 @@ const commands = {
     Object.assign(process.env, given.settings);
     Math.random = seededRandom(given.seed);
     clock.moveTo(given.now);
+    clock.error = given.clockError ?? 0;
     const platform = useTestPlatform({ folder: given.folder, clock });
     Object.assign(platform.application, {
       computerName: () => given.name,
@@ -174,6 +182,30 @@ const commands = {
       });
   },
 
+  setClock(error: number): void {
+    clock.error = error;
+  },
+
+  /** A new sign-in at Google, and what follows it by itself. */
+  reconnect(tokens: OAuthTokenSet): void {
+    keptTokens.set(beginning.email, tokens);
+    void tasks()
+      .ensureAppModeReady({ resume: true })
+      .then(() => tasks().runBackupSync([], "backup-sync-reconnect", true, "authenticated", true))
+      .catch(() => {});
+  },
+
+  /** A second backup drive, in another account. */
+  addDrive(email: string, tokens: OAuthTokenSet): void {
+    keptTokens.set(email, tokens);
+    new EmailRepository().createOrUpdateEmail(email, null, "gmail", true, true);
+  },
+
+  /** Signs in to a backup drive that another computer has added. */
+  giveTokens(email: string, tokens: OAuthTokenSet): void {
+    keptTokens.set(email, tokens);
+  },
+
   tryAgain(): void {
     void tasks().ensureAppModeReady({ resume: true });
   },
@@ -217,6 +249,7 @@ const commands = {
       holder: gates.syncLock?.holderDeviceName,
       isBackingUp: tasks().isSyncInProgress(),
       hasUnsentEdits: isSignedIn && !CloudKnowledge.getInstance().isPrimaryUpToDate(),
+      isSignInLapsed: isSignedIn && isSignInFailure(lastTrouble()),
       backup: isSignedIn ? BackupStatusService.getInstance().getOverallSyncStatus().status : null,
       version: isSignedIn ? database.getCurrentVersion() : 0,
       texts: isSignedIn ? textsIn(database.getDatabase()) : [],
@@ -257,18 +290,25 @@ function startSession(): void {
 }
 
 /** How tokens are sealed has tests of its own, and costs too much time for hundreds of stories. */
+const keptTokens = new Map<string, OAuthTokenSet>();
+
 function keepTokensInMemory({ email, tokens }: Beginning): void {
-  const kept = new Map([[email, tokens]]);
+  keptTokens.set(email, tokens);
   Object.assign(OSKeystoreService.getInstance(), {
     getEncryptedOAuthData: async (address: string) => {
-      const found = kept.get(address);
+      const found = keptTokens.get(address);
       return found ? { ...found } : null;
     },
     storeEncryptedOAuthData: async (address: string, renewed: OAuthTokenSet) => {
-      kept.set(address, { ...renewed });
+      keptTokens.set(address, { ...renewed });
       return true;
     },
   });
+}
+
+function lastTrouble(): string {
+  const drive = new EmailRepository().getMasterAccountEmail();
+  return (drive && new BackupStatusRepository().getByEmailId(drive.id)?.last_sync_error) || "";
 }
 
 function textsIn(database: { prepare(sql: string): { all(): unknown[] } }): string[] {

@@ -1,7 +1,7 @@
 /**
- * A random story of two computers: edits, backups, sign-ins, take-overs, kills, naps and a bad line,
+ * A random story of a few computers: edits, backups, sign-ins, take-overs, kills, naps and a bad line,
  * in any order. Afterwards all trouble stops and both are used as anyone would. Then nothing that
- * was typed may be gone without a word, and neither computer may stay read-only. The same number
+ * was typed may be gone without a word, and no computer may stay read-only. The same number
  * tells the same story.
  */
 import type { Computer } from "./computer";
@@ -18,6 +18,8 @@ interface Member {
   computer: Computer;
   view: View | null;
   isAsleep: boolean;
+  /** There is an old image of its disk. */
+  hasImage: boolean;
 }
 
 type Event = { says: string; weight: number; run: () => unknown };
@@ -32,15 +34,16 @@ export async function tellStory(
   household: Household,
   seed: number,
   steps: number,
+  { isWild = false } = {},
 ): Promise<StoryOutcome> {
   await household.startAnew();
-  return new Story(household, seed).tell(steps);
+  return new Story(household, seed, isWild).tell(steps);
 }
 
 class Story {
   private readonly log: string[] = [];
   private readonly faults: string[] = [];
-  private readonly members: [Member, Member];
+  private readonly members: Member[];
   private readonly typed = new Set(["first"]);
   private readonly mentioned = new Set<string>();
   /** Requests of a computer that is off by now, still on their way through the network. */
@@ -51,9 +54,12 @@ class Story {
   constructor(
     private readonly household: Household,
     private readonly seed: number,
+    /** Also with wrong clocks, lapsed sign-ins, full drives, restored disks and long naps. */
+    private readonly isWild: boolean,
   ) {
-    const member = (computer: Computer) => ({ computer, view: null, isAsleep: false });
-    this.members = [member(household.a), member(household.b)];
+    this.members = household.computers.map((computer) => {
+      return { computer, view: null, isAsleep: false, hasImage: false };
+    });
     const random = randomNumbers(seed);
     this.chance = (probability) => random() < probability;
     this.pick = (weights) => {
@@ -117,7 +123,53 @@ class Story {
     if (this.chance(0.002)) {
       events.push({ says: "the board is damaged", weight: 1, run: () => this.damageBoard() });
     }
+    if (this.isWild) events.push(...this.wildEvents());
     return events;
+  }
+
+  private wildEvents(): Event[] {
+    const { google, email } = this.household;
+    const events: Event[] = [];
+    const may = (probability: number, says: string, run: () => unknown) => {
+      if (this.chance(probability)) events.push({ says, weight: 1, run });
+    };
+    may(0.01, "everybody's Google sign-in is taken back", () => google.revokeAccess(email));
+    may(0.01, "the drive is full", () => google.setStorageLimit(email, 1000));
+    may(0.04, "the drive has room", () => google.setStorageLimit(email, 1e10));
+    may(0.003, "the hidden application data is deleted", () => google.remove(email));
+    if (this.members.some(({ isAsleep }) => isAsleep)) {
+      may(0.05, "a day passes", () => this.passLong(86_400_000));
+    }
+    return events;
+  }
+
+  private wildMishaps(member: Member): Event[] {
+    const { computer, view } = member;
+    const { name } = computer;
+    const events: Event[] = [];
+    const may = (probability: number, says: string, run: () => unknown) => {
+      if (this.chance(probability)) events.push({ says: `${name} ${says}`, weight: 1, run });
+    };
+    const hours = [-30, -2, -0.05, 0, 3, 50][this.pick([1, 1, 1, 2, 1, 1])] ?? 0;
+    may(0.03, `has its clock ${hours} h ahead`, () => this.setClock(computer, hours));
+    may(0.03, "is copied to a disk image", () => {
+      this.household.keepImageOf(computer);
+      member.hasImage = true;
+    });
+    // What was never sent, the household itself throws away with the disk.
+    const isSpared = view?.isSignedIn && !view.hasUnsentEdits && view.keptCopies.length === 0;
+    if (isSpared && member.hasImage) {
+      may(0.05, "is restored from its disk image", async () => {
+        await this.kill(member);
+        this.household.restoreFromImage(computer);
+      });
+    }
+    return events;
+  }
+
+  private async setClock(computer: Computer, hours: number): Promise<void> {
+    computer.clockError = hours * 3_600_000;
+    if (computer.isOn) await computer.do("setClock", computer.clockError);
   }
 
   private damageBoard(): void {
@@ -174,6 +226,7 @@ class Story {
       line.isOffline = !line.isOffline;
       if (line.isOffline) line.cutAll();
     });
+    if (this.isWild) events.push(...this.wildMishaps(member));
     if (!view) return events;
     if (view.canWrite && !view.isBackingUp) {
       may(0.05, "forces a backup", () => computer.do("backUp", true));
@@ -256,6 +309,7 @@ class Story {
     else if (syncLock === "blocked" || syncLock === "released") buttons.push("try again");
     else if (syncLock === "held" && dataUpToDate === "signInRequired") buttons.push("finish");
     else if (syncLock === "held" && dataUpToDate === "failed") buttons.push("try again");
+    if (view.isSignInLapsed) buttons.push("reconnect");
     const lock = this.lock();
     const isElsewhere = lock?.state === "held" && lock.deviceId !== view.deviceId;
     if (isElsewhere && !computer.line.isOffline) buttons.push("take over");
@@ -274,7 +328,9 @@ class Story {
     } else if (button === "sign out" || button === "time out") await computer.do("signOut");
     else if (button === "try again") await computer.do("tryAgain");
     else if (button === "take over") await computer.do("takeOver");
-    else if (button === "finish") await computer.do("finish");
+    else if (button === "reconnect") {
+      await computer.do("reconnect", this.household.google.tokensFor(this.household.email));
+    } else if (button === "finish") await computer.do("finish");
     else if (button === "type") {
       const text = `edit ${this.typed.size}`;
       if (await computer.do("type", text)) this.typed.add(text);
@@ -295,6 +351,7 @@ class Story {
       member.computer.line.isOffline = false;
       if (member.isAsleep) await this.wakeUp(member);
     }
+    if (this.isWild) this.household.google.setStorageLimit(this.household.email, 1e10);
     for (const stray of this.strays) await stray.send();
     await this.household.quiet();
     await this.checkWhoWaits();
@@ -387,7 +444,15 @@ class Story {
   }
 }
 
-const WAYS_ON = ["finish", "take over", "try again", "sign in", "time out", "sign out"];
+const WAYS_ON = [
+  "reconnect",
+  "finish",
+  "take over",
+  "try again",
+  "sign in",
+  "time out",
+  "sign out",
+];
 
 function randomNumbers(seed: number): () => number {
   let state = (seed * 2654435761) >>> 0 || 1;
