@@ -22,14 +22,12 @@ type TimerName = "quietPeriod" | "longestWait" | "overdue";
 export class AutoSyncOrchestrator {
   private isActive = false;
   private wasWritable = false;
-  private lastChangeAt: number | null = null;
   private readonly timers = new Map<TimerName, () => void>();
   private subscriptions: (() => void)[] = [];
 
   start(): void {
     if (this.isActive) return void logger.warn("AutoSyncOrchestrator: Already running");
     this.isActive = true;
-    this.lastChangeAt = null;
     this.wasWritable = AppModeService.getInstance().canWrite();
     this.subscriptions = [
       EventBroadcaster.getInstance().on(BackgroundEvent.DB_VERSION_CHANGED, () =>
@@ -45,8 +43,7 @@ export class AutoSyncOrchestrator {
     this.isActive = false;
     for (const unsubscribe of this.subscriptions) unsubscribe();
     this.subscriptions = [];
-    this.clearTimers();
-    this.lastChangeAt = null;
+    this.cancel(...this.timers.keys());
   }
 
   isRunning(): boolean {
@@ -55,10 +52,9 @@ export class AutoSyncOrchestrator {
 
   onVersionChange(): void {
     if (!this.isActive) return;
-    this.lastChangeAt = platform().clock.now();
-    this.arm("quietPeriod", DEBOUNCE_MS, () => this.checkAndTriggerSync(false));
+    this.expectQuiet();
     if (!this.timers.has("longestWait")) {
-      this.arm("longestWait", MAX_WAIT_MS, () => this.checkAndTriggerSync(true));
+      this.arm("longestWait", MAX_WAIT_MS, () => this.checkAndTriggerSync());
     }
   }
 
@@ -83,38 +79,31 @@ export class AutoSyncOrchestrator {
       const isBusy = BackgroundTaskManager.getInstance().isSyncInProgress();
       if (isBusy) return this.expectOverdue(DEBOUNCE_MS);
       // While changes go on, their own timers decide.
-      const isExpected = this.timers.has("longestWait");
-      if (!isExpected && AppModeService.getInstance().canWrite() && isBehind()) {
-        return this.checkAndTriggerSync(true);
-      }
+      if (this.timers.has("longestWait")) return;
+      if (AppModeService.getInstance().canWrite() && isBehind()) return this.checkAndTriggerSync();
     });
   }
 
-  async checkAndTriggerSync(isForced: boolean): Promise<void> {
+  async checkAndTriggerSync(): Promise<void> {
     if (!this.isActive) return;
     if (!SessionManager.getInstance().isSessionActive()) {
       return void logger.debug("AutoSyncOrchestrator: No session, no backup");
     }
     const tasks = BackgroundTaskManager.getInstance();
-    const sinceChange = platform().clock.now() - (this.lastChangeAt ?? 0);
-    if (tasks.isSyncInProgress()) return this.tryAgainIn(DEBOUNCE_MS);
-    if (!isForced && sinceChange < DEBOUNCE_MS) return this.tryAgainIn(DEBOUNCE_MS - sinceChange);
+    if (tasks.isSyncInProgress()) return this.expectQuiet();
     if (!DatabaseService.getInstance().isOpen()) return;
 
     // Whoever still types has the end of it backed up by the quiet period's own run.
-    if (isForced) this.cancel("longestWait", "overdue");
-    else this.clearTimers();
+    this.cancel("longestWait", "overdue");
     try {
       await tasks.runBackupSync([], "backup-sync-auto");
-      this.lastChangeAt = null;
     } catch (error) {
       logger.error("AutoSyncOrchestrator: Automatic backup failed", error);
-      this.cancel("quietPeriod", "longestWait");
     }
   }
 
-  clearTimers(): void {
-    this.cancel(...this.timers.keys());
+  private expectQuiet(): void {
+    this.arm("quietPeriod", DEBOUNCE_MS, () => this.checkAndTriggerSync());
   }
 
   private cancel(...names: TimerName[]): void {
@@ -122,10 +111,6 @@ export class AutoSyncOrchestrator {
       this.timers.get(name)?.();
       this.timers.delete(name);
     }
-  }
-
-  private tryAgainIn(ms: number): void {
-    this.arm("quietPeriod", ms, () => this.checkAndTriggerSync(false));
   }
 
   private arm(name: TimerName, ms: number, run: () => unknown): void {

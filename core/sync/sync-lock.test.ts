@@ -5,6 +5,7 @@ import { type GoogleDouble, startGoogleDouble } from "../../standins/google/goog
 import { AppModeService } from "./app-mode";
 import { BackupStatusService } from "./backup/backup-status";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
+import { BackupRun, BackupRunEnded } from "./backup-run";
 import { CloudKnowledge } from "./cloud-knowledge";
 import { EventBroadcaster } from "./event-broadcaster";
 import { getSyncDeviceIdentity } from "./google/device-identity";
@@ -169,6 +170,22 @@ describe("a sign-out in the middle", () => {
     expect(await next).toMatchObject({ outcome: "held" });
     expect(gate()).toMatchObject({ ok: true });
   });
+});
+
+it.each([
+  ["a nap", 11_000],
+  ["the clock was set back", -7_200_000],
+])("is looked at again before a backup goes on after %s", async (_case, ms) => {
+  await SyncLockService.getInstance().acquire();
+  const run = new BackupRun();
+  const primary = { is_master_account: true };
+  await run.beforeWrite(primary);
+  google.remove(ASHA, CLOUD_SYNC_LOCK_FILENAME);
+  place(RECORD);
+  await run.beforeWrite(primary);
+  await vault.clock.advance(ms);
+  await expect(run.beforeWrite(primary)).rejects.toThrow(BackupRunEnded);
+  run.end();
 });
 
 describe("giving it back", () => {

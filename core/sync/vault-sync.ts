@@ -220,12 +220,17 @@ export class VaultSyncService {
     const account = homeAccount();
     return withDrive(account, async (drive) => {
       const [vault, board] = await readCloud(drive, account.email);
-      if (session !== this.lock.session || !keys)
-        throw new CheckFailed("failed", CANT_PREPARE_UPDATE);
+      this.stopAfter(session);
+      if (!keys) throw new CheckFailed("failed", CANT_PREPARE_UPDATE);
       const rotation = asksForNewPassword && vault ? findNewPassword(vault, board) : null;
       if (rotation) return { kind: "passwordChanged", rotation };
-      return this.compare(drive, account, keys, vault, board);
+      return this.compare(drive, account, keys, vault, board, session);
     });
+  }
+
+  /** What a check of an earlier session still finds out must not get in the way of a new one's. */
+  private stopAfter(session: number): void {
+    if (session !== this.lock.session) throw new CheckFailed("failed", CANT_PREPARE_UPDATE);
   }
 
   private async compare(
@@ -234,6 +239,7 @@ export class VaultSyncService {
     keys: VaultKeys,
     vault: CloudVault | null,
     board: SyncStateFile | null,
+    session: number,
   ): Promise<Freshness> {
     const { knowledge } = this;
     const localDbVersion = localVersion();
@@ -253,7 +259,9 @@ export class VaultSyncService {
     }
 
     // Without a board that fits the image, the image itself tells how new it is.
-    const imageVersion = await prepareCloudDbToStaging(drive, vault, keys);
+    const image = await downloadImage(drive, vault);
+    this.stopAfter(session);
+    const imageVersion = await prepareCloudDbToStaging(image, keys);
     const isBoardRight = board !== null && board.dbVersion <= imageVersion;
     if (!isBoardRight) {
       if (board) knowledge.startNewBoard();
@@ -398,25 +406,21 @@ function localVersion(): number {
   }
 }
 
-/** Downloads the image and leaves it beside the live database, under the same key. Answers its version. */
-async function prepareCloudDbToStaging(
-  drive: OpenDrive,
-  { imageFileId }: CloudVault,
-  { dek, bek }: VaultKeys,
-): Promise<number> {
-  const wiper = SecureWipeService.getInstance();
+async function downloadImage(drive: OpenDrive, { imageFileId }: CloudVault): Promise<Buffer> {
+  const image = await downloadIfThere(drive, imageFileId).catch((error) => {
+    logger.warn("VaultSyncService: the image can't be downloaded", error);
+    return null;
+  });
+  if (image) return image;
+  const message = "Couldn't download the latest data from Google Drive";
+  throw new CheckFailed("cloudUnavailable", message);
+}
+
+/** Leaves the image beside the live database, under the same key. Answers its version. */
+async function prepareCloudDbToStaging(image: Buffer, { dek, bek }: VaultKeys): Promise<number> {
   const paths = PathManager.getInstance();
-  let image: Buffer | null = null;
   let plain: Buffer | null = null;
   try {
-    image = await downloadIfThere(drive, imageFileId).catch((error) => {
-      logger.warn("VaultSyncService: the image can't be downloaded", error);
-      return null;
-    });
-    if (!image) {
-      const message = "Couldn't download the latest data from Google Drive";
-      throw new CheckFailed("cloudUnavailable", message);
-    }
     paths.clearVaultCloudDir();
     plain = EncryptionService.getInstance().decryptBufferData(image, bek);
     const staged = await DatabaseService.getInstance().materializePlainSqliteBufferToDekFile(
@@ -427,11 +431,10 @@ async function prepareCloudDbToStaging(
     if (!staged.success || staged.dataVersion === undefined) throw new Error(staged.error);
     return staged.dataVersion;
   } catch (error) {
-    if (error instanceof CheckFailed) throw error;
     logger.error("VaultSyncService: the new data can't be prepared", error);
     throw new CheckFailed("failed", CANT_PREPARE_DATA);
   } finally {
-    wiper.wipeMultiple(image, plain);
+    SecureWipeService.getInstance().wipeMultiple(image, plain);
   }
 }
 
