@@ -1,4 +1,5 @@
 /** Two computers share one vault: whatever happens, no edit disappears and nobody stays locked out. */
+import { cpSync, renameSync, rmSync } from "node:fs";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { Computer } from "../standins/computer/computer";
 import { Household } from "../standins/computer/household";
@@ -62,6 +63,37 @@ describe("played through on purpose", () => {
     expect({ texts, canWrite }).toEqual({ texts: ["first", "typed on B"], canWrite: true });
     expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "never sent"]]);
     expect(notices).toContain(keptCopies[0]?.name);
+  });
+
+  it("brings everybody's edits back to a computer whose disk was put back to an earlier day", async () => {
+    await signIn(a);
+    a.line.isOffline = true;
+    for (const text of ["one", "two", "three"]) await a.do("type", text);
+    await a.kill();
+    const { folder } = a.setup;
+    const diskImage = `${folder} as it was`;
+    cpSync(folder, diskImage, { recursive: true });
+    a.line.isOffline = false;
+
+    await signIn(b);
+    await b.do("takeOver");
+    await quiet();
+    await b.do("type", "typed on B");
+    await signOut(b);
+    await signIn(a);
+    await finish(a);
+    await signIn(a);
+    await a.do("type", "typed on A after B");
+    await signOut(a);
+    await a.kill();
+    rmSync(folder, { recursive: true });
+    renameSync(diskImage, folder);
+
+    await signIn(a);
+    await finish(a);
+    const { texts, keptCopies } = await signIn(a);
+    expect(texts).toEqual(["first", "typed on B", "typed on A after B"]);
+    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "one", "two", "three"]]);
   });
 
   it("sends the last edit before a sign-out gives the lock away, or keeps the lock", async () => {
