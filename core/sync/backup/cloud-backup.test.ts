@@ -292,6 +292,27 @@ describe("documents", () => {
     expect(rows.getByEmailId(vault.ashaId)?.last_sync_status).toBe("failure");
   });
 
+  it("wait for the vault itself in a drive's first backup, and go ahead of it later", async () => {
+    addDocument(database, "large scan");
+    const first = google.hold({ operation: "create", name: "large scan.pdf" }, "before");
+    const firstRun = backUp(planFor(ASHA));
+    await google.held(first);
+    expect(names(ASHA)).toEqual(["metadata.json", "zelvanti.enc"]);
+    google.letGo(first);
+    expect(await firstRun).toMatchObject([{ success: true, documentUploadSuccessCount: 1 }]);
+
+    addDocument(database, "receipt");
+    google.forgetRequests();
+    await backUp(planFor(ASHA));
+    const written = google.requests().filter(({ operation }) => /create|update/.test(operation));
+    expect(written.map(({ name }) => name)).toEqual([
+      "receipt.pdf",
+      "zelvanti.enc",
+      "metadata.json",
+      "sync_state.json",
+    ]);
+  });
+
   it("a removed one leaves the drive only after the board is written", async () => {
     const id = addDocument(database, "old");
     await backUp(planFor(ASHA));

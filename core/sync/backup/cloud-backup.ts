@@ -1,6 +1,7 @@
 /**
  * Carries one backup run to the drives. All drives are served at once, each in a fixed order:
- * documents, the image, its metadata bundle, the device board, and last the removed documents.
+ * documents (the first time after the next two), the image, its metadata bundle, the device board,
+ * and last the removed documents.
  */
 import { readFile } from "node:fs/promises";
 import { CLOUD_DATABASE_FILENAME, CLOUD_METADATA_FILENAME } from "../../../common/cloud-objects";
@@ -207,8 +208,12 @@ class DriveUpload {
     const removed = this.plan.needsDocumentDelete ? this.listRemovedDocuments() : [];
     const drive = await this.openDrive();
     try {
+      const isFirstBackup = !this.rows.getByEmailId(this.plan.id)?.metadata_cloud_file_id;
+      // All the documents together may take hours. The vault itself is safe before them, and its
+      // bundle tells others who use this drive whose files these are.
+      if (isFirstBackup) await this.uploadImageAndMetadata(drive);
       const documentError = await this.uploadDocuments(drive);
-      await this.uploadImageAndMetadata(drive);
+      if (!isFirstBackup) await this.uploadImageAndMetadata(drive);
       await this.uploadBoard(drive);
       await this.deleteRemovedDocuments(drive, removed);
       if (documentError) throw this.documentFailure(documentError);
