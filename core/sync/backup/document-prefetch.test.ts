@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { PathManager } from "../../app/paths";
@@ -58,6 +58,8 @@ it("stops between two documents; the one on its way still arrives", async () => 
 it("fetches a single one when it is opened", async () => {
   addDocumentInCloud("a");
   addDocumentInCloud("empty", "");
+  // As a power cut can leave it.
+  writeFileSync(documentFilePath("a.enc")!, "");
   expect(await prefetch.ensureLocal("a")).toEqual({ success: true });
   expect(readFileSync(documentFilePath("a.enc")!, "utf8")).toBe("sealed a");
   expect(await prefetch.ensureLocal("empty")).toMatchObject({ error: "Document download failed" });
