@@ -12,7 +12,7 @@ beforeEach(() => {
 });
 
 function board(by: "here" | "elsewhere", dbVersion: number, ...devices: string[]): SyncStateFile {
-  const times = { platform: "win32", registeredAt: "x", lastSyncedAt: "x" };
+  const times = { platform: "win32", registeredAt: "x" };
   return {
     syncProtocolVersion: 1,
     primaryAccount: "asha@example.com",
@@ -20,8 +20,17 @@ function board(by: "here" | "elsewhere", dbVersion: number, ...devices: string[]
     dbSchemaVersion: 5,
     lastModifiedByDevice: by,
     lastModifiedAt: `${by} ${dbVersion}`,
-    devices: devices.map((deviceId) => ({ deviceId, deviceName: deviceId, ...times })),
+    devices: devices.map((deviceId) => {
+      const lastSyncedAt = deviceId === by ? `${by} ${dbVersion}` : `${deviceId} 40`;
+      return { deviceId, deviceName: deviceId, ...times, lastSyncedAt };
+    }),
   };
+}
+
+/** Written by a computer that took over before this one's last backup had arrived. */
+function boardWithout(lastSync: string, found: SyncStateFile): SyncStateFile {
+  const devices = found.devices.map((device) => ({ ...device, lastSyncedAt: lastSync }));
+  return { ...found, devices };
 }
 
 describe("whether the cloud's data is newer", () => {
@@ -33,30 +42,52 @@ describe("whether the cloud's data is newer", () => {
     ["an equal number, edits on both", board("elsewhere", 41, ...both), 41, true],
     ["a lower number, edits on both", board("elsewhere", 41, ...both), 45, true],
     ["written elsewhere, nothing new on either", board("elsewhere", 40, ...both), 40, false],
+    [
+      "written without the last backup from here",
+      boardWithout("here 39", board("elsewhere", 40, ...both)),
+      40,
+      true,
+    ],
     ["a board that no longer lists this computer", board("elsewhere", 40, "elsewhere"), 40, true],
   ])("%s", (_case, found, localVersion, isNewer) => {
     knowledge.boardSent(board("here", 40, ...both));
-    expect(knowledge.isNewerThanLocal(found, localVersion, "here")).toBe(isNewer);
+    expect(knowledge.isNewerThanLocal(found, localVersion)).toBe(isNewer);
   });
 
   it("takes everything here for unsent while nothing is known", () => {
-    expect(knowledge.isNewerThanLocal(board("elsewhere", 3), 40, "here")).toBe(true);
-    expect(knowledge.hasUnsentEdits(40, true)).toBe(true);
+    expect(knowledge.isNewerThanLocal(board("elsewhere", 3), 40)).toBe(true);
+    expect(knowledge.hasUnsentEdits(40, board("here", 40, ...both))).toBe(true);
+  });
+
+  it("knows data of another computer by that one's entry, though it was never listed itself", () => {
+    knowledge.tookOver(board("elsewhere", 40, "elsewhere"));
+    const later = board("elsewhere", 41, "elsewhere");
+    expect(knowledge.hasUnsentEdits(40, later)).toBe(false);
+    expect(knowledge.hasUnsentEdits(40, board("here", 41, "third"))).toBe(true);
   });
 
   it("tells a board of its own whose answer was lost from one that it wrote before its disk was put back", () => {
     knowledge.boardSent(board("here", 40, ...both));
     const found = board("here", 41, ...both);
-    expect(knowledge.isNewerThanLocal(found, 42, "here")).toBe(true);
+    expect(knowledge.isNewerThanLocal(found, 42)).toBe(true);
     knowledge.boardIsBeingSent(found);
-    expect(knowledge.isNewerThanLocal(found, 42, "here")).toBe(false);
+    expect(knowledge.isNewerThanLocal(found, 42)).toBe(false);
   });
 
   it("does the same once the drive was empty", () => {
     knowledge.nothingSent();
-    expect(knowledge.isNewerThanLocal(board("elsewhere", 3), 40, "here")).toBe(true);
-    expect(knowledge.hasUnsentEdits(40, true)).toBe(true);
+    expect(knowledge.isNewerThanLocal(board("elsewhere", 3), 40)).toBe(true);
+    expect(knowledge.hasUnsentEdits(40, board("here", 40, ...both))).toBe(true);
   });
+});
+
+it("goes on listing other computers only when it knows the board", () => {
+  const found = board("here", 40, "here", "elsewhere");
+  knowledge.boardSent(found);
+  expect(knowledge.boardToContinue(found)).toBe(found);
+  expect(knowledge.boardToContinue(board("elsewhere", 41, "elsewhere"))).toBeNull();
+  knowledge.startNewBoard();
+  expect(knowledge.boardToContinue(found)).toBeNull();
 });
 
 it("sends images to a new object after a take-over, for each drive until its bundle names one", () => {

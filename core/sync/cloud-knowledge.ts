@@ -16,9 +16,9 @@ import type { SyncStateFile } from "./cloud-vault";
 export interface KnownBoard {
   /** The data version it names, as far as this computer's data agrees with it. */
   dbVersion: number;
-  /** Null when the drive had no usable board. */
+  /** When it was written and by which computer; null when the drive had no usable board. */
   lastModifiedAt: string | null;
-  listsThisComputer: boolean;
+  lastModifiedByDevice: string | null;
 }
 
 interface Knowledge {
@@ -45,7 +45,7 @@ const NOTHING_SENT = -1;
 
 /** Without the file nothing here counts as sent: at worst, data is kept aside that the cloud has too. */
 const NOTHING_KNOWN: Knowledge = {
-  board: { dbVersion: NOTHING_SENT, lastModifiedAt: null, listsThisComputer: false },
+  board: { dbVersion: NOTHING_SENT, lastModifiedAt: null, lastModifiedByDevice: null },
   ownBoards: [],
   startsNewBoard: false,
   newImages: null,
@@ -74,26 +74,30 @@ export class CloudKnowledge {
   }
 
   /** Does the board stand for data that this computer has to take over first? */
-  isNewerThanLocal(board: SyncStateFile, localVersion: number, deviceId: string): boolean {
-    const { board: known, ownBoards } = this.read();
-    const isForeign =
-      board.lastModifiedAt !== known.lastModifiedAt && !ownBoards.includes(board.lastModifiedAt);
-    if (isForeign && this.hasUnsentEdits(localVersion, listsDevice(board, deviceId))) return true;
+  isNewerThanLocal(board: SyncStateFile, localVersion: number): boolean {
+    if (this.isForeign(board) && this.hasUnsentEdits(localVersion, board)) return true;
     return localVersion < board.dbVersion;
   }
 
-  /** Does the local data hold anything that can't be in the data of that board? */
-  hasUnsentEdits(localVersion: number, isListedThere: boolean): boolean {
+  /**
+   * Does the local data hold anything that can't be in the data of that board? Also what was sent
+   * counts, when the board's writer had taken over before it arrived.
+   */
+  hasUnsentEdits(localVersion: number, board: SyncStateFile | null): boolean {
     const { board: known } = this.read();
-    return localVersion > known.dbVersion || (known.listsThisComputer && !isListedThere);
+    return localVersion > known.dbVersion || !buildsOn(board, known);
+  }
+
+  private isForeign({ lastModifiedAt }: SyncStateFile): boolean {
+    const { board: known, ownBoards } = this.read();
+    return lastModifiedAt !== known.lastModifiedAt && !ownBoards.includes(lastModifiedAt);
   }
 
   // --- what freshness check, swap and restore found out -----------------------------------------
 
   /** The local data is at least as new as this board's. */
   acceptBoard(board: SyncStateFile): void {
-    const { listsThisComputer } = this.read().board;
-    this.change({ board: { ...identityOf(board), listsThisComputer } });
+    this.change({ board: identityOf(board) });
   }
 
   /** This computer's data now is the data of that board: swapped in, or restored. */
@@ -104,7 +108,7 @@ export class CloudKnowledge {
   /** The drive has nothing to compare with, so all of the local data is still to be sent. */
   nothingSent(lastModifiedAt: string | null = null): void {
     this.change({
-      board: { dbVersion: NOTHING_SENT, lastModifiedAt, listsThisComputer: false },
+      board: { dbVersion: NOTHING_SENT, lastModifiedAt, lastModifiedByDevice: null },
     });
   }
 
@@ -144,8 +148,13 @@ export class CloudKnowledge {
     this.change({ newImages: { ...newImages, [driveEmail]: { ...own, isNamed: true } } });
   }
 
-  listsOnlyThisComputer(): boolean {
-    return this.read().startsNewBoard;
+  /**
+   * The board whose computers the next one goes on listing; null when it names this one alone. That
+   * is also so when another computer was still writing while this one took over: its last edits
+   * aren't here, and it has to look at the data anew.
+   */
+  boardToContinue(found: SyncStateFile | null): SyncStateFile | null {
+    return found && !this.read().startsNewBoard && !this.isForeign(found) ? found : null;
   }
 
   /** Before the upload, because its answer may never come. */
@@ -154,11 +163,8 @@ export class CloudKnowledge {
     this.change({ ownBoards });
   }
 
-  boardSent(board: Pick<SyncStateFile, "dbVersion" | "lastModifiedAt">): void {
-    this.change({
-      board: { ...identityOf(board), listsThisComputer: true },
-      startsNewBoard: false,
-    });
+  boardSent(board: BoardIdentity): void {
+    this.change({ board: identityOf(board), startsNewBoard: false });
   }
 
   // --- databases kept aside -----------------------------------------------------------------------
@@ -193,10 +199,19 @@ function knowledgePath(): string {
   return join(PathManager.getInstance().getVaultRoot(), "cloud-knowledge.json");
 }
 
-function identityOf(board: Pick<SyncStateFile, "dbVersion" | "lastModifiedAt">) {
-  return { dbVersion: board.dbVersion, lastModifiedAt: board.lastModifiedAt };
+type BoardIdentity = Pick<SyncStateFile, keyof KnownBoard>;
+
+function identityOf(board: BoardIdentity): BoardIdentity {
+  const { dbVersion, lastModifiedAt, lastModifiedByDevice } = board;
+  return { dbVersion, lastModifiedAt, lastModifiedByDevice };
 }
 
-export function listsDevice(board: SyncStateFile, deviceId: string): boolean {
-  return board.devices.some((device) => device.deviceId === deviceId);
+/** A board says when each computer last backed up, and so, which of the earlier boards it knows. */
+function buildsOn(
+  board: SyncStateFile | null,
+  { lastModifiedAt: time, lastModifiedByDevice: writer }: KnownBoard,
+): boolean {
+  if (time === null) return true;
+  const entry = board?.devices.find(({ deviceId }) => deviceId === writer);
+  return entry !== undefined && entry.lastSyncedAt >= time;
 }

@@ -122,7 +122,11 @@ describe("taking the lock", () => {
 describe("a sign-out in the middle", () => {
   beforeEach(() => {
     const dbVersion = vault.database.getCurrentVersion();
-    CloudKnowledge.getInstance().boardSent({ dbVersion, lastModifiedAt: RECORD.lockedAt });
+    CloudKnowledge.getInstance().boardSent({
+      dbVersion,
+      lastModifiedAt: RECORD.lockedAt,
+      lastModifiedByDevice: ownId,
+    });
   });
 
   it("frees a lock that was only just taken, and says nothing to the next session", async () => {

@@ -13,7 +13,7 @@ import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
 import { AppModeService } from "./app-mode";
-import { CloudKnowledge, type KnownBoard, listsDevice } from "./cloud-knowledge";
+import { CloudKnowledge, type KnownBoard } from "./cloud-knowledge";
 import {
   type CloudVault,
   downloadIfThere,
@@ -22,7 +22,6 @@ import {
   type OpenDrive,
   type SyncStateFile,
 } from "./cloud-vault";
-import { getSyncDeviceIdentity } from "./google/device-identity";
 import { type DriveAccount, primaryAccount, withDrive } from "./primary-drive";
 import { SyncLockService } from "./sync-lock";
 import { SharedWork, within } from "./waiting";
@@ -66,7 +65,9 @@ export type DevicesBoard =
 
 /** Newer data, prepared beside the live database. */
 interface StagedVault extends Versions {
-  board: KnownBoard;
+  /** The drive's board, and what the prepared data has of it. */
+  board: SyncStateFile | null;
+  known: KnownBoard;
   account: DriveAccount;
 }
 
@@ -243,11 +244,10 @@ export class VaultSyncService {
   ): Promise<Freshness> {
     const { knowledge } = this;
     const localDbVersion = localVersion();
-    const deviceId = getSyncDeviceIdentity()?.deviceId ?? "";
     const latest = (cloudDbVersion: number): Freshness => {
       return { kind: "alreadyLatest", localDbVersion, cloudDbVersion };
     };
-    if (board && !knowledge.isNewerThanLocal(board, localDbVersion, deviceId)) {
+    if (board && !knowledge.isNewerThanLocal(board, localDbVersion)) {
       knowledge.acceptBoard(board);
       return latest(board.dbVersion);
     }
@@ -272,21 +272,20 @@ export class VaultSyncService {
       }
     }
     const dbVersion = isBoardRight ? board.dbVersion : imageVersion;
-    const listsThisComputer = board !== null && listsDevice(board, deviceId);
-    const known = { dbVersion, lastModifiedAt, listsThisComputer };
-    const staged = { localDbVersion, cloudDbVersion: imageVersion, board: known, account };
+    const lastModifiedByDevice = board?.lastModifiedByDevice ?? null;
+    const known = { dbVersion, lastModifiedAt, lastModifiedByDevice };
+    const staged = { localDbVersion, cloudDbVersion: imageVersion, board, known, account };
     return { kind: "cloudNewer", staged };
   }
 
   /** Whatever was typed here and isn't in the cloud stays beside the new database, under its own name. */
-  private swapIn({ board }: StagedVault): boolean {
+  private swapIn({ board, known }: StagedVault): boolean {
     const database = DatabaseService.getInstance();
     const holdsUnsentEdits =
-      !database.isOpen() ||
-      this.knowledge.hasUnsentEdits(database.getCurrentVersion(), board.listsThisComputer);
+      !database.isOpen() || this.knowledge.hasUnsentEdits(database.getCurrentVersion(), board);
     const stagingPath = PathManager.getInstance().getVaultCloudStagingDbPath();
     const swapped = database.replaceLocalDbFromCloud(stagingPath, { holdsUnsentEdits });
-    if (swapped.ok) this.knowledge.tookOver(board);
+    if (swapped.ok) this.knowledge.tookOver(known);
     else logger.error("VaultSyncService: the new data can't be swapped in", swapped.message);
     return swapped.ok;
   }

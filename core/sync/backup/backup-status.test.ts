@@ -49,7 +49,11 @@ it("the overall state is the gravest of all drives", () => {
   rows.createOrUpdateStatus(second, sent);
   // The image alone isn't enough on the primary drive: the others go by its board.
   expect(status.getStatus(first, version())?.status).toBe("out_of_sync");
-  CloudKnowledge.getInstance().boardSent({ dbVersion: version(), lastModifiedAt: "now" });
+  CloudKnowledge.getInstance().boardSent({
+    dbVersion: version(),
+    lastModifiedAt: "now",
+    lastModifiedByDevice: "here",
+  });
   expect(overall()).toBe("synced");
 
   rows.createOrUpdateStatus(second, { lastSyncStatus: "failure", lastSyncError: "No way in" });

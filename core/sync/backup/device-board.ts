@@ -32,7 +32,7 @@ export async function uploadSyncStateFile(
 
   const knowledge = CloudKnowledge.getInstance();
   const found = await findBoard(drive);
-  const existing = knowledge.listsOnlyThisComputer() ? null : (found?.board ?? null);
+  const existing = knowledge.boardToContinue(found?.board ?? null);
   const board = buildSyncState(existing, identity, {
     primaryAccount,
     dbVersion: imageVersion,
