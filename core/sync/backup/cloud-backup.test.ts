@@ -1,4 +1,4 @@
-import { rmSync, truncateSync } from "node:fs";
+import { rmSync, truncateSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { ConfigService } from "../../app/config";
@@ -345,13 +345,20 @@ describe("documents", () => {
     expect([...names(ASHA), ...names(ROHAN)]).not.toContain("old.pdf");
   });
 
-  it("an empty file, as a power cut leaves it, replaces no drive's copy", async () => {
+  it("a damaged file is no backup, and replaces none; an empty one counts as missing", async () => {
     const id = addDocument(database, "rent");
     await backUp(planFor(ASHA));
-    truncateSync(documentFilePath("rent.enc")!);
-    await backUp(planFor(ASHA, { forceDocumentReupload: true }));
-    expect(google.read(ASHA, rowOf(id)!.cloud_file_id!)).not.toBe("");
-    expect(rowOf(id)?.sync_status).toBe("success");
+    const sound = google.read(ASHA, rowOf(id)!.cloud_file_id!);
+    const sendAll = () => backUp(planFor(ASHA, { forceDocumentReupload: true }));
+
+    const path = documentFilePath("rent.enc")!;
+    truncateSync(path);
+    expect(await sendAll()).toMatchObject([{ success: true, documentUploadSuccessCount: 0 }]);
+    writeFileSync(path, "half a docu");
+    expect(await sendAll()).toMatchObject([
+      { success: false, dbSuccess: true, error: '"rent.pdf" is damaged on this computer' },
+    ]);
+    expect(google.read(ASHA, rowOf(id)!.cloud_file_id!)).toBe(sound);
   });
 
   it("one added again while the removed ones are being deleted stays, or is sent again", async () => {

@@ -1,4 +1,8 @@
 /** Carries the vault's documents to one drive, and takes the removed ones off it. */
+import { readFile } from "node:fs/promises";
+import { SecureWipeService } from "../../security/secure-memory";
+import { SessionManager } from "../../security/session";
+import { EncryptionService } from "../../store/encryption";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
 import type { OpenDrive } from "../cloud-vault";
 import type { WriteOptions } from "../google/drive-store";
@@ -34,9 +38,12 @@ export async function uploadDocumentsToEmail(
     const path = documentFilePath(localPath);
     if (!path || !hasDocumentFile(localPath))
       throw new Error(`Document file not found: ${localPath}`);
+    const content = await readFile(path);
+    if (!isWhole(content))
+      throw new Error(`"${item.originalFilename || localPath}" is damaged on this computer`);
     const sent = await drive.storage.uploadBackup(
       drive.email,
-      path,
+      content,
       item.cloudFileId,
       documentObjectName(item.originalFilename, localPath),
       drive.clients,
@@ -50,6 +57,22 @@ export async function uploadDocumentsToEmail(
         sent.fileId,
       );
   });
+}
+
+/**
+ * A damaged file must neither pass for a backup nor take the place of a sound one. After a password
+ * reset nobody is signed in yet, and there is no key to tell by.
+ */
+function isWhole(sealed: Buffer): boolean {
+  const { bek, ebk } = SessionManager.getInstance().getBackupKeys();
+  try {
+    if (bek) EncryptionService.getInstance().decryptBufferData(sealed, bek).fill(0);
+    return true;
+  } catch {
+    return false;
+  } finally {
+    SecureWipeService.getInstance().wipeMultiple(bek, ebk);
+  }
 }
 
 export async function deleteDocumentsFromEmail(

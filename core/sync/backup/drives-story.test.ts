@@ -3,7 +3,7 @@
  * lose its last copy, nobody else's vault may change, and in the end every drive has everything.
  * `STORIES=32` tells one again, `STORIES=1-200` many.
  */
-import { rmSync, writeFileSync } from "node:fs";
+import { rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { OSKeystoreService } from "../../security/key-ring-store";
@@ -24,6 +24,7 @@ import {
   ROHAN,
   setDocumentStatus,
   type VaultWithDrives,
+  writeDocumentFile,
 } from "./test-drives";
 
 const STEPS = 40;
@@ -82,7 +83,7 @@ test.each(seeds)("story %i", { timeout: 60_000 }, async (seed) => {
     addAgain() {
       const uuid = pickOne("deleted");
       if (!uuid) return;
-      writeFileSync(fileOf(uuid), `sealed ${uuid}`);
+      writeDocumentFile(uuid);
       setDocumentStatus(vault.database, uuid, "active");
       documents.ensureSyncRecordsForReactivation(uuid);
       status.set(uuid, "active");

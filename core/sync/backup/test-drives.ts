@@ -10,6 +10,7 @@ import type { TestPlatform } from "../../platform/test-platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SessionManager } from "../../security/session";
 import type { DatabaseService } from "../../store/database";
+import { EncryptionService } from "../../store/encryption";
 import { openTestVault } from "../../store/test-vault";
 import { EmailRepository } from "../google/email-accounts";
 import type { OAuthTokenSet } from "../google/google-auth";
@@ -69,7 +70,7 @@ export function addDocument(
 ): number {
   const localPath = `${uuid}.enc`;
   if (withFile) {
-    writeFileSync(join(PathManager.getInstance().getDocumentsDir(), localPath), `sealed ${uuid}`);
+    writeDocumentFile(uuid);
   }
   const { lastInsertRowid } = database
     .getDatabase()
@@ -80,6 +81,15 @@ export function addDocument(
     )
     .run(uuid, localPath, filename, uuid);
   return Number(lastInsertRowid);
+}
+
+export function writeDocumentFile(uuid: string): void {
+  const { bek } = SessionManager.getInstance().getBackupKeys();
+  const sealed = EncryptionService.getInstance().encryptBufferData(
+    Buffer.from(uuid),
+    bek ?? randomBytes(32),
+  );
+  writeFileSync(join(PathManager.getInstance().getDocumentsDir(), `${uuid}.enc`), sealed);
 }
 
 export function setDocumentStatus(
