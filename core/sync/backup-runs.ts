@@ -163,20 +163,13 @@ export class BackupSyncOrchestrator {
   }
 
   endRecovery(drives: BackupDrive[], results: BackupSyncResult[]): void {
-    for (const { id: emailId, email, provider } of drives) {
-      const result = results.find((each) => each.emailId === emailId);
+    for (const drive of drives) {
+      const result = results.find(({ emailId }) => emailId === drive.id);
       const success = result?.status === "success";
       const error = result?.error ?? "Unknown error";
-      if (!success) this.recordFailure(emailId, error);
-      EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-        timestamp: now(),
-        emailId,
-        email,
-        provider,
-        success,
-        ...(success ? { fileId: result?.cloudFileId } : { error }),
-      });
-      this.status.markEmailSyncComplete(emailId);
+      if (!success) this.recordFailure(drive.id, error);
+      announceEnd(drive, { success, ...(success ? { fileId: result?.cloudFileId } : { error }) });
+      this.status.markEmailSyncComplete(drive.id);
     }
   }
 
@@ -227,6 +220,7 @@ export class BackupSyncOrchestrator {
         lastSyncStatus: "success",
         lastSyncError: null,
       });
+      announceEnd(drive, { success: true });
     }
     const cloudFileId = this.rows.getByEmailId(id)?.db_cloud_file_id ?? null;
     const message = "The cloud backup is already up to date.";
@@ -276,6 +270,20 @@ export class BackupSyncOrchestrator {
   private checkLock(run: BackupRun): Promise<void> {
     return run.beforeWrite({ is_master_account: false });
   }
+}
+
+/** The window reads the drives' status anew whenever it hears this. */
+function announceEnd(
+  { id: emailId, email, provider }: BackupDrive,
+  outcome: { success: boolean; fileId?: string | null; error?: string },
+): void {
+  EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
+    timestamp: now(),
+    emailId,
+    email,
+    provider,
+    ...outcome,
+  });
 }
 
 function neededDocuments(

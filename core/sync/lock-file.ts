@@ -6,6 +6,7 @@ import { logger } from "../app/log";
 import { platform } from "../platform/platform";
 import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "./cloud-vault";
 import type { SyncDeviceIdentity } from "./google/device-identity";
+import { GoogleError } from "./google/google-request";
 
 export interface SyncLockRecord {
   syncLockProtocolVersion: 1;
@@ -61,7 +62,9 @@ export async function writeLockFile(
     drive.clients,
     { beforeEachTry },
   );
-  if (!answer.success) throw new Error(answer.error || "sync_lock.json upload failed");
+  if (!answer.success) {
+    throw new GoogleError(answer.error || "sync_lock.json upload failed", answer);
+  }
   return answer.fileId;
 }
 

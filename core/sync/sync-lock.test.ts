@@ -119,6 +119,17 @@ describe("taking the lock", () => {
   });
 });
 
+it("says on the drive that its storage is full, until the lock can be taken", async () => {
+  const drive = () => BackupStatusService.getInstance().getStatus(vault.ashaId, 0);
+  google.setStorageLimit(ASHA, 10);
+  expect(await lock.acquire()).toMatchObject({ outcome: "error" });
+  const syncError = "Your Google storage is full. Please free up some space and try again.";
+  expect(drive()).toMatchObject({ status: "error", syncError });
+  google.setStorageLimit(ASHA, 1_000_000);
+  expect(await lock.acquire()).toMatchObject({ outcome: "held" });
+  expect(drive()).toMatchObject({ lastSyncStatus: "success", syncError: null });
+});
+
 describe("a sign-out in the middle", () => {
   beforeEach(() => {
     const dbVersion = vault.database.getCurrentVersion();

@@ -14,6 +14,7 @@ import { CloudKnowledge } from "./cloud-knowledge";
 import type { OpenDrive } from "./cloud-vault";
 import { EventBroadcaster } from "./event-broadcaster";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
+import { GoogleError } from "./google/google-request";
 import {
   buildHeldLock,
   isFreshReading,
@@ -81,6 +82,7 @@ export class SyncLockService {
   private claimCount = 0;
   private signOuts = 0;
   private losses = 0;
+  private isFailureShown = false;
 
   static getInstance(): SyncLockService {
     SyncLockService.instance ??= new SyncLockService();
@@ -142,7 +144,7 @@ export class SyncLockService {
       const message = messageOf(error);
       if (!this.isOld(claim)) {
         this.report({ ok: false, state: "blocked" });
-        if (isSignInFailure(message)) offerReconnect(message);
+        if (isForUser(error)) this.showFailure(message);
       }
       return { outcome: "error", error: message };
     } finally {
@@ -222,6 +224,7 @@ export class SyncLockService {
       return { outcome: "error", error: SIGNED_OUT };
     }
     this.report({ ok: true, state: "held" });
+    if (this.isFailureShown) this.showFailure(null);
     return { outcome: "held", fileId, lock };
   }
 
@@ -344,6 +347,12 @@ export class SyncLockService {
     if (this.runningClaim) this.runningClaim.leavesUnsentEdits = hasUnsentEdits();
   }
 
+  /** The primary drive's status tells why nobody can edit; null once the lock could be taken. */
+  private showFailure(error: string | null): void {
+    this.isFailureShown = error !== null;
+    if (DatabaseService.getInstance().isOpen()) showOnPrimaryDrive(error);
+  }
+
   private isOld(claim: Claim): boolean {
     return claim.session !== this.session;
   }
@@ -411,15 +420,19 @@ function hasUnsentEdits(): boolean {
   );
 }
 
-/** The window offers a new sign-in for a drive whose last failure asks for one. */
-function offerReconnect(error: string): void {
-  if (!DatabaseService.getInstance().isOpen()) return;
+/** Google has answered, and the user can do something about it: sign in again, free some space. */
+function isForUser(error: unknown): boolean {
+  const isAnswer = error instanceof GoogleError && error.status !== undefined;
+  return isAnswer || isSignInFailure(messageOf(error));
+}
+
+function showOnPrimaryDrive(error: string | null): void {
   try {
     const { emailId, email, provider } = primaryAccount("SyncLockService");
     const timestamp = now();
     new BackupStatusRepository().createOrUpdateStatus(emailId, {
       lastSyncAt: timestamp,
-      lastSyncStatus: "failure",
+      lastSyncStatus: error ? "failure" : "success",
       lastSyncError: error,
     });
     EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
@@ -427,11 +440,11 @@ function offerReconnect(error: string): void {
       emailId,
       email,
       provider,
-      success: false,
-      error,
+      success: error === null,
+      ...(error && { error }),
     });
   } catch (failure) {
-    logger.error("SyncLockService: The need to sign in again can't be shown", failure);
+    logger.error("SyncLockService: The drive's status can't be shown", failure);
   }
 }
 
