@@ -81,6 +81,16 @@ describe("whether the cloud's data is newer", () => {
   });
 });
 
+it("gives its boards rising times, also after the clock was put back", () => {
+  const time = "2099-01-01T10:00:00.000Z";
+  knowledge.boardIsBeingSent({ lastModifiedAt: time });
+  expect(knowledge.timeOfNextBoard(null, "here")).toBe("2099-01-01T10:00:00.001Z");
+  const found = board("elsewhere", 41, "here");
+  for (const device of found.devices) device.lastSyncedAt = "2099-01-02T10:00:00.000Z";
+  expect(knowledge.timeOfNextBoard(found, "here")).toBe("2099-01-02T10:00:00.001Z");
+  expect(knowledge.timeOfNextBoard(found, "elsewhere")).toBe("2099-01-01T10:00:00.001Z");
+});
+
 it("goes on listing other computers only when it knows the board", () => {
   const found = board("here", 40, "here", "elsewhere");
   knowledge.boardSent(found);

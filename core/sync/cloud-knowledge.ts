@@ -9,6 +9,7 @@ import { join } from "node:path";
 import { writeJsonAtomic } from "../app/atomic-write";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
+import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import type { SyncStateFile } from "./cloud-vault";
 
@@ -155,6 +156,17 @@ export class CloudKnowledge {
    */
   boardToContinue(found: SyncStateFile | null): SyncStateFile | null {
     return found && !this.read().startsNewBoard && !this.isForeign(found) ? found : null;
+  }
+
+  /**
+   * Now, or right after this computer's last backup if its clock has been put back since: other
+   * computers go by the order of these times.
+   */
+  timeOfNextBoard(found: SyncStateFile | null, deviceId: string): string {
+    const entry = found?.devices.find((device) => device.deviceId === deviceId);
+    const earlier = [this.read().ownBoards[0], entry?.lastSyncedAt];
+    const times = earlier.map((time) => Date.parse(time ?? "") + 1 || 0);
+    return new Date(Math.max(platform().clock.now(), ...times)).toISOString();
   }
 
   /** Before the upload, because its answer may never come. */

@@ -3,7 +3,6 @@
  * computers share the vault.
  */
 import { CLOUD_SYNC_STATE_FILENAME } from "../../../common/cloud-objects";
-import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { findBoard, type OpenDrive, type SyncStateFile } from "../cloud-vault";
@@ -32,8 +31,9 @@ export async function uploadSyncStateFile(
 
   const knowledge = CloudKnowledge.getInstance();
   const found = await findBoard(drive);
-  const existing = knowledge.boardToContinue(found?.board ?? null);
-  const board = buildSyncState(existing, identity, {
+  const onDrive = found?.board ?? null;
+  const time = knowledge.timeOfNextBoard(onDrive, identity.deviceId);
+  const board = buildSyncState(knowledge.boardToContinue(onDrive), identity, time, {
     primaryAccount,
     dbVersion: imageVersion,
     dbSchemaVersion,
@@ -56,17 +56,17 @@ export async function uploadSyncStateFile(
 export function buildSyncState(
   existing: SyncStateFile | null,
   { deviceId, deviceName, platform: system }: SyncDeviceIdentity,
+  time: string,
   content: BoardContent,
 ): SyncStateFile {
-  const now = new Date(platform().clock.now()).toISOString();
   const devices = [...(existing?.devices ?? [])];
   const known = devices.findIndex((device) => device.deviceId === deviceId);
   const entry = {
     deviceId,
     deviceName,
     platform: system,
-    registeredAt: devices[known]?.registeredAt ?? now,
-    lastSyncedAt: now,
+    registeredAt: devices[known]?.registeredAt ?? time,
+    lastSyncedAt: time,
   };
   if (known >= 0) devices[known] = entry;
   else devices.push(entry);
@@ -74,7 +74,7 @@ export function buildSyncState(
     syncProtocolVersion: 1,
     ...content,
     lastModifiedByDevice: deviceId,
-    lastModifiedAt: now,
+    lastModifiedAt: time,
     devices,
   };
 }
