@@ -9,8 +9,8 @@ import type { Household } from "./household";
 import type { HeldRequest } from "./line";
 import type { View } from "./program";
 
-/** What one step of a story takes; a request is answered within a few of them. */
-const STEP_MS = 800;
+/** What one step takes, from story to story; a request is answered within a few of them. */
+const STEPS_MS = [150, 300, 800];
 /** After so many steps a small request goes on by itself. */
 const MOST_STEPS_ON_THE_LINE = 5;
 
@@ -48,6 +48,7 @@ class Story {
   private readonly mentioned = new Set<string>();
   /** Requests of a computer that is off by now, still on their way through the network. */
   private strays: HeldRequest[] = [];
+  private readonly stepMs: number;
   private readonly chance: (probability: number) => boolean;
   private readonly pick: (weights: number[]) => number;
 
@@ -60,6 +61,7 @@ class Story {
     this.members = household.computers.map((computer) => {
       return { computer, view: null, isAsleep: false, hasImage: false };
     });
+    this.stepMs = STEPS_MS[seed % STEPS_MS.length] as number;
     const random = randomNumbers(seed);
     this.chance = (probability) => random() < probability;
     this.pick = (weights) => {
@@ -94,7 +96,7 @@ class Story {
         await event.run();
       }
     }
-    await this.pass(STEP_MS);
+    await this.pass(this.stepMs);
   }
 
   private possibleEvents(): Event[] {
