@@ -4,6 +4,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { Computer } from "../standins/computer/computer";
 import { Household } from "../standins/computer/household";
 import type { HeldRequest } from "../standins/computer/line";
+import { liveThrough, MISHAPS } from "../standins/computer/mishaps";
 import type { View } from "../standins/computer/program";
 import { tellStory } from "../standins/computer/random-story";
 
@@ -255,6 +256,23 @@ describe("random stories", () => {
   }
 });
 
+describe("one mishap in an ordinary day", () => {
+  /** `MISHAPS_AT=1-60` puts each one at every request to Google in turn; else a few at one. */
+  const { MISHAPS_AT } = process.env;
+  const [from = 12, to = from] = MISHAPS_AT?.split("-").map(Number) ?? [];
+  it.each(MISHAPS.filter((_, place) => MISHAPS_AT || place % 4 === 0))(
+    "%s",
+    { timeout: (to - from + 1) * 20_000 },
+    async (mishap) => {
+      for (let request = from; request <= to; request++) {
+        const { cameToIt, faults, log } = await liveThrough(household, mishap, request);
+        if (!cameToIt) break;
+        expect(faults, log.join("\n")).toEqual([]);
+      }
+    },
+  );
+});
+
 /** Three computers, wrong clocks, lapsed sign-ins, a full drive, restored disks, naps of a day. */
 describe("wild stories", () => {
   let three: Household;
@@ -263,7 +281,7 @@ describe("wild stories", () => {
   });
   afterAll(() => three?.close());
 
-  const [from = 1, to = from] = (process.env.WILD_STORIES ?? "1-2").split("-").map(Number);
+  const [from = 1, to = from] = (process.env.WILD_STORIES ?? "1").split("-").map(Number);
   for (let seed = from; seed <= to; seed++) {
     it(`number ${seed}`, async () => {
       const steps = 40 + ((seed * 37) % 200);

@@ -21,9 +21,11 @@ import { DatabaseService } from "../../core/store/database";
 import { AppModeService } from "../../core/sync/app-mode";
 import { BackgroundTaskManager } from "../../core/sync/background-task-manager";
 import { BackupStatusRepository, BackupStatusService } from "../../core/sync/backup/backup-status";
+import { reconnectDrive } from "../../core/sync/backup/drive-maintenance";
 import { CloudKnowledge } from "../../core/sync/cloud-knowledge";
 import { getSyncDeviceIdentity } from "../../core/sync/google/device-identity";
 import { EmailRepository } from "../../core/sync/google/email-accounts";
+import { EmailSignInService } from "../../core/sync/google/email-sign-in";
 import type { OAuthTokenSet } from "../../core/sync/google/google-auth";
 import { NotificationService } from "../../core/sync/notifications";
 import { VaultSyncService } from "../../core/sync/vault-sync";
@@ -186,13 +188,17 @@ const commands = {
     clock.error = error;
   },
 
-  /** A new sign-in at Google, and what follows it by itself. */
+  /** "Reconnect": the user signs in at Google anew. */
   reconnect(tokens: OAuthTokenSet): void {
-    keptTokens.set(beginning.email, tokens);
-    void tasks()
-      .ensureAppModeReady({ resume: true })
-      .then(() => tasks().runBackupSync([], "backup-sync-reconnect", true, "authenticated", true))
-      .catch(() => {});
+    const { email } = beginning;
+    Object.assign(EmailSignInService.getInstance(), {
+      registerEmail: async () => {
+        keptTokens.set(email, tokens);
+        return { success: true, email };
+      },
+    });
+    const drive = new EmailRepository().getMasterAccountEmail();
+    if (drive) void reconnectDrive(drive.id);
   },
 
   /** A second backup drive, in another account. */
