@@ -107,6 +107,8 @@ function readSignInRequest(request: EmailSignInRequest | string | undefined) {
 async function startFirstBackup(): Promise<void> {
   const tasks = BackgroundTaskManager.getInstance();
   try {
+    // Whoever is quick comes here before the edit lock does, and nothing would be sent.
+    await tasks.ensureAppModeReady({ resume: true });
     await tasks.runBackupSync(undefined, "backup-sync-onboarding", true, "authenticated", false);
   } catch (error) {
     logger.error("Initial cloud backup failed after onboarding (non-blocking):", error);
