@@ -142,30 +142,51 @@ describe("played through on purpose", () => {
     expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "on its way"]]);
   });
 
-  it("keeps edits that were sent while another computer was taking over", async () => {
-    await signIn(a);
-    // A's run has looked at the lock a moment ago, and its last writes are still to come.
-    const late = await holdBack(a, "write metadata.json", () => a.do("type", "sent too late"));
-    await b.switchOn(household.now);
-    b.line.isOpen = true;
-    for (const press of ["signIn", "takeOver"] as const) {
-      await b.do(press);
-      await b.rest(household.now);
-    }
-    expect(await b.do("look")).toMatchObject({ canWrite: true });
-    await a.line.letIn(late);
-    a.line.deliver(late);
-    a.line.isOpen = true;
-    await a.rest(household.now);
-    for (const text of ["one", "two", "three", "four"]) await b.do("type", text);
-    await signOut(b);
+  describe("while a backup's last writes are still allowed, another computer takes over", () => {
+    beforeEach(async () => {
+      await signIn(a);
+      const late = await holdBack(a, "write metadata.json", () => a.do("type", "sent too late"));
+      await b.switchOn(household.now);
+      b.line.isOpen = true;
+      for (const press of ["signIn", "takeOver"] as const) {
+        await b.do(press);
+        await b.rest(household.now);
+      }
+      expect(await b.do("look")).toMatchObject({ canWrite: true });
+      await a.line.letIn(late);
+      a.line.deliver(late);
+      a.line.isOpen = true;
+      await a.rest(household.now);
+    });
 
-    await a.do("tryAgain");
-    await finish(a);
-    const { texts, keptCopies, notices } = await signIn(a);
-    expect(texts).toEqual(["first", "one", "two", "three", "four"]);
-    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "sent too late"]]);
-    expect(notices).toContain(keptCopies[0]?.name);
+    it("and the edits that were sent are kept aside", async () => {
+      for (const text of ["one", "two", "three", "four"]) await b.do("type", text);
+      await signOut(b);
+      await a.do("tryAgain");
+      await finish(a);
+      const { texts, keptCopies, notices } = await signIn(a);
+      expect(texts).toEqual(["first", "one", "two", "three", "four"]);
+      expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "sent too late"]]);
+      expect(notices).toContain(keptCopies[0]?.name);
+    });
+
+    it("and is stopped before its board is there", async () => {
+      const { version } = await a.do("look");
+      while ((await b.do("look")).version < version) await b.do("type", `${household.now++}`);
+      await holdBack(b, "write sync_state.json", () => {});
+      await b.kill();
+      await a.do("takeOver");
+      await quiet();
+      await signOut(a);
+
+      // Nothing but its own image lies there, under A's board: that is no newer data.
+      expect(await signIn(b)).toMatchObject({ canWrite: true, keptCopies: [] });
+      await signOut(b);
+      await signIn(a);
+      await finish(a);
+      const { keptCopies } = await signIn(a);
+      expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "sent too late"]]);
+    });
   });
 
   it("never lets 'Try again' make a computer writable on old data", async () => {

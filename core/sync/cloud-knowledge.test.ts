@@ -91,6 +91,13 @@ it("gives its boards rising times, also after the clock was put back", () => {
   expect(knowledge.timeOfNextBoard(found, "elsewhere")).toBe("2099-01-01T10:00:00.001Z");
 });
 
+it("remembers an image of its own until its board has followed", () => {
+  knowledge.imageSent("asha", "image");
+  expect(knowledge.lacksBoard("image")).toBe(true);
+  knowledge.boardSent(board("here", 40, "here"));
+  expect(knowledge.lacksBoard("image")).toBe(false);
+});
+
 it("goes on listing other computers only when it knows the board", () => {
   const found = board("here", 40, "here", "elsewhere");
   knowledge.boardSent(found);

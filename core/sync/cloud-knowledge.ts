@@ -37,6 +37,8 @@ interface Knowledge {
    * overwrite the image it knew. Until a bundle names a new one, images go to a new object.
    */
   newImages: Record<string, { fileId: string; isNamed: boolean }> | null;
+  /** Images that were sent from here since this computer's last board. */
+  imagesWithoutBoard: string[];
   /** Databases that were kept aside with unsent edits, and that the user has read of. */
   knownCopies: string[];
 }
@@ -50,6 +52,7 @@ const NOTHING_KNOWN: Knowledge = {
   ownBoards: [],
   startsNewBoard: false,
   newImages: null,
+  imagesWithoutBoard: [],
   knownCopies: [],
 };
 
@@ -87,6 +90,11 @@ export class CloudKnowledge {
   hasUnsentEdits(localVersion: number, board: SyncStateFile | null): boolean {
     const { board: known } = this.read();
     return localVersion > known.dbVersion || !buildsOn(board, known);
+  }
+
+  /** This computer was stopped between the image and its board: the one on the drive is another's. */
+  lacksBoard(imageFileId: string): boolean {
+    return this.read().imagesWithoutBoard.includes(imageFileId);
   }
 
   private isForeign({ lastModifiedAt }: SyncStateFile): boolean {
@@ -136,7 +144,10 @@ export class CloudKnowledge {
   }
 
   imageSent(driveEmail: string, fileId: string): void {
-    const { newImages } = this.read();
+    const { newImages, imagesWithoutBoard } = this.read();
+    if (!imagesWithoutBoard.includes(fileId)) {
+      this.change({ imagesWithoutBoard: [...imagesWithoutBoard, fileId] });
+    }
     if (!newImages || newImages[driveEmail]?.isNamed) return;
     this.change({ newImages: { ...newImages, [driveEmail]: { fileId, isNamed: false } } });
   }
@@ -176,7 +187,7 @@ export class CloudKnowledge {
   }
 
   boardSent(board: BoardIdentity): void {
-    this.change({ board: identityOf(board), startsNewBoard: false });
+    this.change({ board: identityOf(board), startsNewBoard: false, imagesWithoutBoard: [] });
   }
 
   // --- databases kept aside -----------------------------------------------------------------------

@@ -262,7 +262,8 @@ export class VaultSyncService {
     const image = await downloadImage(drive, vault);
     this.stopAfter(session);
     const imageVersion = await prepareCloudDbToStaging(image, keys);
-    const isBoardRight = board !== null && board.dbVersion <= imageVersion;
+    const isBoardRight =
+      board !== null && board.dbVersion <= imageVersion && !knowledge.lacksBoard(vault.imageFileId);
     if (!isBoardRight) {
       if (board) knowledge.startNewBoard();
       if (imageVersion <= localDbVersion) {
