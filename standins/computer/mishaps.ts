@@ -53,6 +53,16 @@ const WHILE_EDITING: Record<string, Mishap> = {
     await day.otherTakesOver();
     await request.send();
   },
+  "a slow line, B takes over and is lost": async (day) => {
+    await day.otherTakesOver();
+    await day.loseOther();
+  },
+  "a power cut, B takes over and is lost, the request arrives late": async (day, request) => {
+    await day.editor.kill();
+    await day.otherTakesOver();
+    await day.loseOther();
+    await request.send();
+  },
   "out and in again before an answer comes": async ({ editor, household }) => {
     await editor.do("signOut");
     do await household.wait(1_000);
@@ -119,6 +129,7 @@ class Day {
   private readonly typed = new Set(["first"]);
   private readonly log: string[] = [];
   private requests = 0;
+  private isOtherLost = false;
 
   constructor(
     readonly household: Household,
@@ -173,6 +184,12 @@ class Day {
     }
     await other.do("signOut");
     await this.quietFor(other);
+  }
+
+  /** Stolen, after it said that everything is in Google Drive. */
+  async loseOther(): Promise<void> {
+    await this.other.kill();
+    this.isOtherLost = true;
   }
 
   /** The other computer's requests stay where they are. */
@@ -231,7 +248,7 @@ class Day {
     let texts: string[][] = [];
     for (const round of ["first", "second", "third"]) {
       texts = [];
-      for (const computer of this.household.computers) {
+      for (const computer of this.isOtherLost ? [this.editor] : this.household.computers) {
         const view = await this.makeWritable(computer, () => this.household.quiet());
         if (!view.canWrite) faults.push(`STUCK ${computer.name} ${JSON.stringify(view.gates)}`);
         if (round === "first") await this.type(computer, `afterwards on ${computer.name}`);
