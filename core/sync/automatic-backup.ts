@@ -80,7 +80,9 @@ export class AutoSyncOrchestrator {
       if (isBusy) return this.expectOverdue(DEBOUNCE_MS);
       // While changes go on, their own timers decide.
       if (this.timers.has("longestWait")) return;
-      if (AppModeService.getInstance().canWrite() && isBehind()) return this.checkAndTriggerSync();
+      const isDue =
+        AppModeService.getInstance().canWrite() && CloudKnowledge.getInstance().isPrimaryBehind();
+      if (isDue) return this.checkAndTriggerSync();
     });
   }
 
@@ -121,10 +123,4 @@ export class AutoSyncOrchestrator {
     });
     this.timers.set(name, cancel);
   }
-}
-
-function isBehind(): boolean {
-  return (
-    DatabaseService.getInstance().isOpen() && !CloudKnowledge.getInstance().isPrimaryUpToDate()
-  );
 }

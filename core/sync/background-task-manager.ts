@@ -56,6 +56,7 @@ export class BackgroundTaskManager {
   private static instance: BackgroundTaskManager | null = null;
 
   private readonly lock = SyncLockService.getInstance();
+  private readonly knowledge = CloudKnowledge.getInstance();
   private readonly readiness = new ReadinessChain();
   private readonly backgroundTasks = new Map<string, BackgroundTaskRecord>();
   private mainWindow: AppWindow | null = null;
@@ -167,7 +168,8 @@ export class BackgroundTaskManager {
 
   private async sendTheRest(isOver: () => boolean): Promise<void> {
     await this.idle();
-    for (let run = 1; run <= MOST_LAST_RUNS && !isOver() && this.hasUnsentEdits(); run++) {
+    for (let run = 1; run <= MOST_LAST_RUNS; run++) {
+      if (isOver() || !this.knowledge.isPrimaryBehind()) return;
       const drive = new EmailRepository().getMasterAccountEmail();
       if (!drive || !AppModeService.getInstance().canWrite()) return;
       const request = { emailIds: [drive.id] };
@@ -182,7 +184,7 @@ export class BackgroundTaskManager {
    * edit lock back, or keeps it when edits are still unsent. Ends within 10 s and never rejects.
    */
   async releaseLockAtSignOut(): Promise<void> {
-    if (this.isSyncInProgress() || this.hasUnsentEdits()) {
+    if (this.isSyncInProgress() || this.knowledge.isPrimaryBehind()) {
       logger.warn(
         "BackgroundTaskManager: Changes are not in Google Drive yet; this device keeps the sync lock",
       );
@@ -199,11 +201,6 @@ export class BackgroundTaskManager {
   /** After the quit clean-up: a claim that is still on its way gives the lock back by itself. */
   waitForLockClaim(): Promise<void> {
     return this.lock.claimEnded(RELEASE_LIMIT_MS);
-  }
-
-  private hasUnsentEdits(): boolean {
-    if (!DatabaseService.getInstance().isOpen()) return false;
-    return !CloudKnowledge.getInstance().isPrimaryUpToDate();
   }
 
   startMonitoringServices(): void {

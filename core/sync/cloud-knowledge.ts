@@ -68,9 +68,10 @@ export class CloudKnowledge {
 
   // --- how this computer's data stands -----------------------------------------------------------
 
-  /** True when the primary drive has everything that was typed here. Needs the database open. */
-  isPrimaryUpToDate(): boolean {
-    return this.primaryHasVersion(DatabaseService.getInstance().getCurrentVersion());
+  /** True while the open vault holds anything that the primary drive lacks. */
+  isPrimaryBehind(): boolean {
+    const database = DatabaseService.getInstance();
+    return database.isOpen() && !this.primaryHasVersion(database.getCurrentVersion());
   }
 
   primaryHasVersion(version: number): boolean {

@@ -344,7 +344,8 @@ export class SyncLockService {
   private appModeWasReset(): void {
     this.signOuts++;
     this.losses++;
-    if (this.runningClaim) this.runningClaim.leavesUnsentEdits = hasUnsentEdits();
+    const leavesUnsentEdits = CloudKnowledge.getInstance().isPrimaryBehind();
+    if (this.runningClaim) Object.assign(this.runningClaim, { leavesUnsentEdits });
   }
 
   /** The primary drive's status tells why nobody can edit; null once the lock could be taken. */
@@ -412,12 +413,6 @@ function describe(file: LockFile | null): SyncLockPeekResult {
   if (record.state === "free") return { ok: true, state: "free" };
   const { deviceId: holderDeviceId, deviceName: holderDeviceName } = record;
   return { ok: true, state: "held", holderDeviceId, holderDeviceName };
-}
-
-function hasUnsentEdits(): boolean {
-  return (
-    DatabaseService.getInstance().isOpen() && !CloudKnowledge.getInstance().isPrimaryUpToDate()
-  );
 }
 
 /** Google has answered, and the user can do something about it: sign in again, free some space. */

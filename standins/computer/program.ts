@@ -254,7 +254,7 @@ const commands = {
       },
       holder: gates.syncLock?.holderDeviceName,
       isBackingUp: tasks().isSyncInProgress(),
-      hasUnsentEdits: isSignedIn && !CloudKnowledge.getInstance().isPrimaryUpToDate(),
+      hasUnsentEdits: CloudKnowledge.getInstance().isPrimaryBehind(),
       isSignInLapsed: isSignedIn && isSignInFailure(lastTrouble()),
       backup: isSignedIn ? BackupStatusService.getInstance().getOverallSyncStatus().status : null,
       version: isSignedIn ? database.getCurrentVersion() : 0,
