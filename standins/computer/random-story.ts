@@ -399,9 +399,13 @@ class Story {
       await this.look();
       if (member.view?.canWrite && !member.view.isTimedOut) return true;
       const buttons = this.buttons(member);
-      const button = WAYS_ON.find((way) => buttons.includes(way));
+      let button = WAYS_ON.find((way) => buttons.includes(way));
       if (!button) return false;
-      if (button === "take over" && !(await this.canTakeOver(member))) return false;
+      if (button === "take over" && !(await this.canTakeOver(member))) {
+        // The list of devices may need a Google sign-in that has lapsed; trying again says so.
+        if (!this.isWild || !buttons.includes("try again")) return false;
+        button = "try again";
+      }
       this.say(`${member.computer.name}: ${button}`);
       if (button === "finish" || button === "take over") presses[button]++;
       await this.press(member, button);
