@@ -78,6 +78,13 @@ const WHILE_TAKING_OVER: Record<string, Mishap> = {
     await day.type(day.other, "at that very moment");
     await day.quietFor(day.other);
   },
+  "A types, backs up and is lost": async (day) => {
+    await day.type(day.other, "at that very moment");
+    await day.quietFor(day.other);
+    const view = await day.other.do("look");
+    if (view.hasUnsentEdits) day.forget("at that very moment");
+    await day.loseOther();
+  },
   "A types and signs out": async (day) => {
     await day.type(day.other, "at that very moment");
     await day.other.do("signOut");
@@ -184,6 +191,10 @@ class Day {
     }
     await other.do("signOut");
     await this.quietFor(other);
+  }
+
+  forget(text: string): void {
+    this.typed.delete(text);
   }
 
   /** Stolen, after it said that everything is in Google Drive. */
