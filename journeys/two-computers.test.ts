@@ -117,30 +117,33 @@ describe("played through on purpose", () => {
     expect(lock()).toMatchObject({ state: "free" });
   });
 
-  it("lets a late upload change nothing that the new holder of the lock has sent", async () => {
-    await signIn(a);
-    const late = await holdBack(a, "write zelvanti.enc", () => a.do("type", "on its way"));
+  it.each(["zelvanti.enc", "metadata.json", "sync_state.json"])(
+    "lets a late %s change nothing that the new holder of the lock has sent",
+    async (name) => {
+      await signIn(a);
+      const late = await holdBack(a, `write ${name}`, () => a.do("type", "on its way"));
 
-    await b.switchOn(household.now);
-    for (const press of ["signIn", "takeOver"] as const) {
-      await b.do(press);
+      await b.switchOn(household.now);
+      for (const press of ["signIn", "takeOver"] as const) {
+        await b.do(press);
+        await quietFor(b);
+      }
+      await b.do("type", "typed on B");
       await quietFor(b);
-    }
-    await b.do("type", "typed on B");
-    await quietFor(b);
-    await a.line.letIn(late);
-    a.line.deliver(late);
-    await quiet();
-    expect(await see(a)).toMatchObject({ canWrite: false, gates: BLOCKED, holder: "B" });
+      await a.line.letIn(late);
+      a.line.deliver(late);
+      await quiet();
+      expect(await see(a)).toMatchObject({ canWrite: false, gates: BLOCKED, holder: "B" });
 
-    await signOut(b);
-    await a.do("tryAgain");
-    await quiet();
-    await finish(a);
-    const { texts, keptCopies } = await signIn(a);
-    expect(texts).toEqual(["first", "typed on B"]);
-    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "on its way"]]);
-  });
+      await signOut(b);
+      await a.do("tryAgain");
+      await quiet();
+      await finish(a);
+      const { texts, keptCopies } = await signIn(a);
+      expect(texts).toEqual(["first", "typed on B"]);
+      expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "on its way"]]);
+    },
+  );
 
   describe("while a backup's last writes are still allowed, another computer takes over", () => {
     beforeEach(async () => {

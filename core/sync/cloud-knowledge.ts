@@ -37,6 +37,8 @@ interface Knowledge {
    * overwrite the image it knew. Until a bundle names a new one, images go to a new object.
    */
   newImages: Record<string, { fileId: string; isNamed: boolean }> | null;
+  /** After a take-over the board becomes a new file too. */
+  replacesBoard: boolean;
   /** Images that were sent from here since this computer's last board. */
   imagesWithoutBoard: string[];
   /** Databases that were kept aside with unsent edits, and that the user has read of. */
@@ -52,6 +54,7 @@ const NOTHING_KNOWN: Knowledge = {
   ownBoards: [],
   startsNewBoard: false,
   newImages: null,
+  replacesBoard: false,
   imagesWithoutBoard: [],
   knownCopies: [],
 };
@@ -131,7 +134,7 @@ export class CloudKnowledge {
     const unnamed = Object.entries(this.read().newImages ?? {}).filter(
       ([, { isNamed }]) => !isNamed,
     );
-    this.change({ newImages: Object.fromEntries(unnamed) });
+    this.change({ newImages: Object.fromEntries(unnamed), replacesBoard: true });
   }
 
   // --- what a backup needs and reports ----------------------------------------------------------
@@ -151,6 +154,12 @@ export class CloudKnowledge {
     }
     if (!newImages || newImages[driveEmail]?.isNamed) return;
     this.change({ newImages: { ...newImages, [driveEmail]: { fileId, isNamed: false } } });
+  }
+
+  /** The bundle becomes a new file as well, for the same reason. */
+  replacesBundle(driveEmail: string): boolean {
+    const { newImages } = this.read();
+    return newImages !== null && !newImages[driveEmail]?.isNamed;
   }
 
   /** The bundle now names the image that was sent last. */
@@ -187,8 +196,17 @@ export class CloudKnowledge {
     this.change({ ownBoards });
   }
 
+  replacesBoard(): boolean {
+    return this.read().replacesBoard;
+  }
+
   boardSent(board: BoardIdentity): void {
-    this.change({ board: identityOf(board), startsNewBoard: false, imagesWithoutBoard: [] });
+    this.change({
+      board: identityOf(board),
+      startsNewBoard: false,
+      replacesBoard: false,
+      imagesWithoutBoard: [],
+    });
   }
 
   // --- databases kept aside -----------------------------------------------------------------------

@@ -7,7 +7,7 @@ import type { RegisteredDevice } from "../../common/records/devices";
 import { isFiniteNumber, isNonEmptyString, normalizeEmail } from "../../common/text";
 import { logger } from "../app/log";
 import { type CloudMetadataBundle, parseCloudMetadataBundle } from "./backup/metadata-bundle";
-import type { GmailDriveService } from "./google/drive-store";
+import type { GmailDriveService, UploadResult, WriteOptions } from "./google/drive-store";
 import type { DriveClientBundle } from "./google/google-auth";
 
 /** One account's Drive, open for one piece of work. */
@@ -76,6 +76,23 @@ export async function downloadIfThere(drive: OpenDrive, fileId: string): Promise
   if (answer.success) return answer.data;
   if (answer.status === 404) return null;
   throw new Error(answer.error);
+}
+
+/**
+ * Writes a new file in place of an old one. A write to that, still on its way from the computer that
+ * had the edit lock before, then finds nothing that it could change.
+ */
+export async function replaceFile(
+  { storage, email, clients }: OpenDrive,
+  name: string,
+  content: Buffer,
+  oldFileId: string | null | undefined,
+  writing: WriteOptions,
+): Promise<UploadResult> {
+  const sent = await storage.uploadBackup(email, content, null, name, clients, writing);
+  if (!sent.success || !oldFileId) return sent;
+  const deleted = await storage.deleteBackup(email, oldFileId, clients, writing);
+  return deleted.success ? sent : deleted;
 }
 
 export function parseSyncState(value: unknown): SyncStateFile | null {

@@ -12,7 +12,7 @@ import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
 import { CloudKnowledge } from "../cloud-knowledge";
-import { type CloudVault, findCloudVault } from "../cloud-vault";
+import { type CloudVault, findCloudVault, replaceFile } from "../cloud-vault";
 import { EventBroadcaster } from "../event-broadcaster";
 import { EmailRepository } from "../google/email-accounts";
 import { closeDrive, openDrive } from "../primary-drive";
@@ -370,14 +370,12 @@ class DriveUpload {
     // A bundle whose image is gone is overwritten too, and not left beside the new one.
     const existing =
       this.vault?.bundleFileId ?? this.rows.getByEmailId(this.plan.id)?.metadata_cloud_file_id;
-    const sent = await drive.storage.uploadBackup(
-      drive.email,
-      Buffer.from(JSON.stringify(made.bundle, null, 2), "utf8"),
-      existing,
-      CLOUD_METADATA_FILENAME,
-      drive.clients,
-      drive.writing,
-    );
+    const content = Buffer.from(JSON.stringify(made.bundle, null, 2), "utf8");
+    const name = CLOUD_METADATA_FILENAME;
+    const { storage, email, clients, writing } = drive;
+    const sent = this.knowledge.replacesBundle(email)
+      ? await replaceFile(drive, name, content, existing, writing)
+      : await storage.uploadBackup(email, content, existing, name, clients, writing);
     if (!sent.success) throw new Error(sent.error || "Metadata upload failed");
     this.stopWhenOver();
     this.knowledge.bundleSent(drive.email);

@@ -5,7 +5,7 @@
 import { CLOUD_SYNC_STATE_FILENAME } from "../../../common/cloud-objects";
 import { DatabaseService } from "../../store/database";
 import { CloudKnowledge } from "../cloud-knowledge";
-import { findBoard, type OpenDrive, type SyncStateFile } from "../cloud-vault";
+import { findBoard, type OpenDrive, replaceFile, type SyncStateFile } from "../cloud-vault";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "../google/device-identity";
 import type { WriteOptions } from "../google/drive-store";
 import { EmailRepository } from "../google/email-accounts";
@@ -39,14 +39,12 @@ export async function uploadSyncStateFile(
     dbSchemaVersion,
   });
   knowledge.boardIsBeingSent(board);
-  const sent = await drive.storage.uploadBackup(
-    drive.email,
-    Buffer.from(JSON.stringify(board, null, 2), "utf8"),
-    found?.fileId,
-    CLOUD_SYNC_STATE_FILENAME,
-    drive.clients,
-    writing,
-  );
+  const content = Buffer.from(JSON.stringify(board, null, 2), "utf8");
+  const name = CLOUD_SYNC_STATE_FILENAME;
+  const { storage, email, clients } = drive;
+  const sent = knowledge.replacesBoard()
+    ? await replaceFile(drive, name, content, found?.fileId, writing)
+    : await storage.uploadBackup(email, content, found?.fileId, name, clients, writing);
   if (!sent.success) throw new Error(sent.error || "sync_state.json upload failed");
   knowledge.boardSent(board);
   return sent.fileId;

@@ -91,8 +91,8 @@ class DriveUpload {
     private readonly existingFileId: string | null,
   ) {}
 
-  /** Answers the file's id. */
-  async send(): Promise<string> {
+  /** Answers the file's id. `beforeBytes` may call it off: much can happen after the announcement. */
+  async send(beforeBytes?: () => void | Promise<void>): Promise<string> {
     if (this.address) {
       const soFar = await this.askHowFar(this.address);
       if (soFar.status === 308) {
@@ -102,6 +102,7 @@ class DriveUpload {
       if (!isForgotten(soFar)) return idFrom(soFar);
     }
     this.address = await this.announce();
+    await beforeBytes?.();
     return idFrom(await this.sendFrom(this.address, 0));
   }
 

@@ -170,6 +170,16 @@ test("the caller can stop a write before each try", async () => {
   expect(google.files(EMAIL)).toEqual([]);
 });
 
+test("the caller can stop an upload between its announcement and its bytes", async () => {
+  const beforeEachTry = vi.fn().mockImplementationOnce(() => {});
+  beforeEachTry.mockRejectedValue(new Error("The edit lock is gone"));
+  const options = { beforeEachTry };
+  expect(
+    await store.uploadBackup(EMAIL, text("image"), null, "zelvanti.enc", connection, options),
+  ).toEqual({ success: false, error: "The edit lock is gone" });
+  expect(google.files(EMAIL)).toEqual([]);
+});
+
 test("of two files with one name, every computer finds the one made first", async () => {
   const track = vi.spyOn(AnalyticsService.getInstance(), "track");
   const name = "sync_lock.json";

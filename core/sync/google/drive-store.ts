@@ -41,8 +41,9 @@ export type DeleteResult = { success: true } | DriveFailure;
 
 export interface WriteOptions {
   /**
-   * Runs before every try, the first included. When it fails, nothing more is sent and the write
-   * fails with its message: a computer that lost the edit lock meanwhile must not go on.
+   * Runs before every try, the first included, and between an upload's announcement and its bytes.
+   * When it fails, nothing more is sent and the write fails with its message: a computer that lost
+   * the edit lock meanwhile, perhaps asleep, must not go on.
    */
   beforeEachTry?: () => void | Promise<void>;
 }
@@ -230,7 +231,7 @@ export class GmailDriveService {
   ): Promise<string> {
     const write = (fileId: string | null) => {
       const upload = drive.upload(name, content, fileId);
-      return this.withRetry(() => upload.send(), options);
+      return this.withRetry(() => upload.send(options.beforeEachTry), options);
     };
     try {
       if (!existingFileId) return await write(null);
