@@ -134,6 +134,9 @@ describe("played through on purpose", () => {
       a.line.deliver(late);
       await quiet();
       expect(await see(a)).toMatchObject({ canWrite: false, gates: BLOCKED, holder: "B" });
+      // The files that were replaced don't fill up the account.
+      const files = household.google.files(household.email).map((file) => file.name);
+      expect(files.sort()).toEqual(FILES_OF_A_VAULT);
 
       await signOut(b);
       await a.do("tryAgain");
@@ -316,6 +319,7 @@ describe("wild stories", () => {
 });
 
 const BLOCKED = { syncLock: "blocked" };
+const FILES_OF_A_VAULT = ["metadata.json", "sync_lock.json", "sync_state.json", "zelvanti.enc"];
 
 const quiet = () => household.quiet();
 

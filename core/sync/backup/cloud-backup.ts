@@ -373,13 +373,24 @@ class DriveUpload {
     const content = Buffer.from(JSON.stringify(made.bundle, null, 2), "utf8");
     const name = CLOUD_METADATA_FILENAME;
     const { storage, email, clients, writing } = drive;
-    const sent = this.knowledge.replacesBundle(email)
+    const isReplaced = this.knowledge.replacesBundle(email);
+    const sent = isReplaced
       ? await replaceFile(drive, name, content, existing, writing)
       : await storage.uploadBackup(email, content, existing, name, clients, writing);
     if (!sent.success) throw new Error(sent.error || "Metadata upload failed");
     this.stopWhenOver();
     this.knowledge.bundleSent(drive.email);
+    if (isReplaced) await this.deleteReplacedImage(drive, imageFileId);
     return sent.fileId;
+  }
+
+  /** Each take-over would leave one behind, until the account is full. */
+  private async deleteReplacedImage(drive: RunDrive, newImageId: string): Promise<void> {
+    const old = this.vault?.imageFileId;
+    if (!old || old === newImageId) return;
+    const { storage, email, clients, writing } = drive;
+    const deleted = await storage.deleteBackup(email, old, clients, writing);
+    if (!deleted.success) logger.warn("CloudBackupService: An old image stays", deleted.error);
   }
 
   /** Runs one of the two uploads, and keeps how it went in the result and in the drive's row. */
