@@ -1,5 +1,7 @@
+import { rmSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { PathManager } from "../app/paths";
 import { SecurityService } from "../security/security-service";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
@@ -94,8 +96,24 @@ it("tells a drive that fails from the one that has the backup", async () => {
   type("for both");
   vault.google.trouble({ operation: "write", email: ROHAN, status: 500, times: "always" });
   const run = tasks.runBackupSync();
-  while (tasks.isSyncInProgress()) await vault.clock.advance(1000);
+  // In small steps: a request takes real time, and meanwhile no look at the lock may grow old.
+  while (tasks.isSyncInProgress()) await vault.clock.advance(50);
   expect((await run).map(({ status }) => status)).toEqual(["success", "error"]);
   const { status, emails } = BackupStatusService.getInstance().getOverallSyncStatus();
   expect([status, ...emails.map((drive) => drive.status)]).toEqual(["error", "synced", "error"]);
+});
+
+it("says on the drives that the vault couldn't even be copied", async () => {
+  const backups = PathManager.getInstance().getBackupsRoot();
+  rmSync(backups, { recursive: true });
+  writeFileSync(backups, "a file in the folder's place");
+  type("can't be copied");
+  await pass(10);
+  const { status, emails } = BackupStatusService.getInstance().getOverallSyncStatus();
+  expect([status, ...emails.map((drive) => drive.status)]).toEqual(["error", "error", "error"]);
+
+  rmSync(backups);
+  PathManager.getInstance().ensureDirectories();
+  await pass(320);
+  expect(BackupStatusService.getInstance().getOverallSyncStatus().status).toBe("synced");
 });

@@ -100,13 +100,27 @@ export class BackupSyncOrchestrator {
       }
       await this.checkLock(run);
       const image = await DatabaseBackupService.getInstance().createDatabaseBackup("buffer", run);
-      if (!isReady(image)) return drives.map((drive) => imageFailure(drive, image));
+      if (!isReady(image)) return this.showFailure(drives, (drive) => imageFailure(drive, image));
       return await this.performSyncForEmails(image, drives, options);
     } catch (error) {
       if (error instanceof BackupRunEnded) return [];
       logger.error("BackupSyncOrchestrator: Backup failed", error);
-      return drives.map((drive) => unexpectedFailure(drive, error));
+      return this.showFailure(drives, (drive) => unexpectedFailure(drive, error));
     }
+  }
+
+  /** Nothing reached any drive. An automatic run has nobody to answer to, so the drives themselves say so. */
+  private showFailure(
+    drives: BackupDrive[],
+    resultOf: (drive: BackupDrive) => BackupSyncResult,
+  ): BackupSyncResult[] {
+    return drives.map((drive) => {
+      const result = resultOf(drive);
+      const error = result.error ?? result.message;
+      this.recordFailure(drive.id, error);
+      announceEnd(drive, { success: false, error });
+      return result;
+    });
   }
 
   private fileIdsOf(drives: BackupDrive[]): string {
