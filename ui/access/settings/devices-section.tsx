@@ -154,6 +154,8 @@ interface DeviceRowProps {
 function DeviceRow(props: DeviceRowProps) {
   const { device, isThisDevice, isEditingNow, showEditOnThisDevice } = props;
   const look = useRowLook(isThisDevice, isEditingNow);
+  // A computer joins the household's list with its first backup.
+  const hasSynced = device.lastSyncedAt !== "" || device.registeredAt !== "";
   return (
     <Box component="li" sx={[getContentCardSxNoHover, row, look.card]}>
       <Box sx={[badge, look.badge]}>
@@ -168,11 +170,14 @@ function DeviceRow(props: DeviceRowProps) {
           {isEditingNow && <Chip size="small" label="Editing now" sx={warningChip} />}
         </Box>
         <Typography variant="caption" component="p" sx={{ mt: 0.5 }}>
-          {formatPlatformLabel(device.platform)} · {formatLastSynced(device.lastSyncedAt)}
+          {formatPlatformLabel(device.platform)} ·{" "}
+          {hasSynced ? formatLastSynced(device.lastSyncedAt) : "Nothing edited here yet"}
         </Typography>
-        <Typography variant="caption" component="p">
-          {formatFirstUsed(device.registeredAt)}
-        </Typography>
+        {hasSynced && (
+          <Typography variant="caption" component="p">
+            {formatFirstUsed(device.registeredAt)}
+          </Typography>
+        )}
       </Box>
       {showEditOnThisDevice && (
         <Button
