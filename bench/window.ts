@@ -83,6 +83,7 @@ export async function openBareWindow(): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), "zelvanti-bare-"));
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: findBrowser() ?? undefined,
+    chromiumSandbox: process.getuid?.() !== 0,
     viewport: null,
   });
   const page = context.pages()[0] ?? (await context.newPage());

@@ -7,6 +7,7 @@ import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } 
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
+import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 import type { ConsentAnswer } from "../standins/google/google-double";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
 
@@ -52,6 +53,14 @@ export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
     throw error;
   }
   return app;
+}
+
+/** The browser in which people answer Google's pages. Only root can't run it with its protection on. */
+export function openSystemBrowser(): Promise<Browser> {
+  return chromium.launch({
+    executablePath: findBrowser() ?? undefined,
+    chromiumSandbox: process.getuid?.() !== 0,
+  });
 }
 
 function copyComputer(from: string, to: string): void {

@@ -1,8 +1,7 @@
 /** Somebody who never heard of Zelvanti starts it, makes a vault, connects Google, and is in. */
-import { type Browser, chromium, type Page } from "playwright-core";
+import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
-import { findBrowser } from "../core/platform/browser/find-browser.mjs";
-import { launch, type RunningApp } from "./app";
+import { launch, openSystemBrowser, type RunningApp } from "./app";
 
 const PASSWORD = "  a long enough password ";
 const ASHA = "asha@example.com";
@@ -13,10 +12,7 @@ let app: RunningApp;
 let systemBrowser: Browser;
 
 beforeAll(async () => {
-  systemBrowser = await chromium.launch({
-    executablePath: findBrowser() ?? undefined,
-    args: ["--no-sandbox"],
-  });
+  systemBrowser = await openSystemBrowser();
 });
 afterAll(() => systemBrowser?.close());
 afterEach(() => app?.close());

@@ -4,15 +4,14 @@
  */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { type Browser, chromium, type Page } from "playwright-core";
+import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { SyncStatus } from "../common/records/backup";
-import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 import { ManualClock } from "../core/platform/clock";
 import { useTestPlatform } from "../core/platform/test-platform";
 import { EmailSignInService } from "../core/sync/google/email-sign-in";
 import { startGoogleDouble } from "../standins/google/google-double";
-import { launch, type RunningApp } from "./app";
+import { launch, openSystemBrowser, type RunningApp } from "./app";
 
 const ASHA = "asha@example.com";
 const ROHAN = "rohan@example.com";
@@ -21,10 +20,7 @@ let app: RunningApp;
 let systemBrowser: Browser;
 
 beforeAll(async () => {
-  systemBrowser = await chromium.launch({
-    executablePath: findBrowser() ?? undefined,
-    args: ["--no-sandbox"],
-  });
+  systemBrowser = await openSystemBrowser();
   app = await launch();
   await app.call("onboarding.setPath", "new");
   await app.call("onboarding.setupPassword", "a long enough password");
