@@ -42,7 +42,7 @@ export function writeFileAtomic(
     logger.error(`Atomic write failed for ${path}:`, reason);
     throw new Error(`Failed to write file atomically: ${reason}`, { cause: error });
   }
-  ignoreFailure(() => flushFolder(dirname(path)));
+  flushFolder(dirname(path));
 }
 
 function writeToDisk(path: string, data: string | Uint8Array, mode: number): void {
@@ -57,14 +57,16 @@ function writeToDisk(path: string, data: string | Uint8Array, mode: number): voi
   }
 }
 
-/** Makes the new name of a file last; some systems can't do that for a folder. */
-function flushFolder(folder: string): void {
-  const descriptor = openSync(folder, "r");
-  try {
-    fsyncSync(descriptor);
-  } finally {
-    closeSync(descriptor);
-  }
+/** Makes new names of files last; some systems can't do that for a folder. */
+export function flushFolder(folder: string): void {
+  ignoreFailure(() => {
+    const descriptor = openSync(folder, "r");
+    try {
+      fsyncSync(descriptor);
+    } finally {
+      closeSync(descriptor);
+    }
+  });
 }
 
 function ignoreFailure(step: () => void): void {

@@ -15,6 +15,8 @@ import {
   statSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
+import { LOCAL_BUFFER_FILENAME, LOCAL_DB_FILENAME } from "../../common/cloud-objects";
+import { flushFolder } from "../app/atomic-write";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { platform } from "../platform/platform";
@@ -36,7 +38,7 @@ export interface ReplaceResult {
 }
 
 /** Local images of the replaced database: they must never be uploaded under the new one's version. */
-const LOCAL_IMAGES = ["zelvanti.enc", "zelvanti.db"];
+const LOCAL_IMAGES = [LOCAL_BUFFER_FILENAME, LOCAL_DB_FILENAME];
 
 const UNSENT_FILE = /^zelvanti\.unsent-\d+\.db$/;
 
@@ -117,7 +119,7 @@ function keepAside(livePath: string, asidePath: string): void {
 /** The live file is never missing: the last step replaces it in one go. */
 function moveIntoPlace(stagingPath: string, livePath: string): void {
   const backups = PathManager.getInstance().getBackupsRoot();
-  flush(stagingPath, "r+");
+  flush(stagingPath);
   deleteFiles(LOCAL_IMAGES.map((name) => join(backups, name)));
   deleteFiles(COMPANIONS.map((suffix) => livePath + suffix));
   // What belonged to the old database must be gone for good before the new one has its name.
@@ -154,7 +156,7 @@ function copyWhole(from: string, to: string): void {
   const temporary = `${to}.tmp`;
   try {
     copyFileSync(from, temporary);
-    flush(temporary, "r+");
+    flush(temporary);
     renameSync(temporary, to);
   } catch (error) {
     deleteFiles([temporary]);
@@ -166,18 +168,11 @@ function deleteFiles(paths: string[]): void {
   for (const path of paths) rmSync(path, { force: true });
 }
 
-function flush(path: string, access: "r" | "r+"): void {
-  const descriptor = openSync(path, access);
+function flush(path: string): void {
+  const descriptor = openSync(path, "r+");
   try {
     fsyncSync(descriptor);
   } finally {
     closeSync(descriptor);
   }
-}
-
-/** Makes the new names last; some systems can't do that for a folder. */
-function flushFolder(folder: string): void {
-  try {
-    flush(folder, "r");
-  } catch {}
 }
