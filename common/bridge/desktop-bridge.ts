@@ -11,7 +11,7 @@ import type { Requests } from "./contract";
 import { isOperation, OPERATIONS, type Operation } from "./operations";
 import { type BridgeEvents, EVENTS } from "./pushes";
 import type { PageTransport } from "./transport";
-import { WRITE_BLOCKED, type WriteBlockedReply } from "./write-blocked";
+import { isWriteBlocked, WRITE_BLOCKED, type WriteBlockedReply } from "./write-blocked";
 
 /** The name under which the pages find the bridge on their global scope. */
 export const BRIDGE_NAME = "zelvanti";
@@ -115,12 +115,8 @@ function buildCall(name: string, { kind, argumentCount }: Operation, transport: 
     return (...args: unknown[]) => transport.send(name, args.slice(0, argumentCount));
   return async (...args: unknown[]) => {
     const answer = await transport.request(name, args.slice(0, argumentCount));
-    return isRefused(answer) ? { ...WRITE_BLOCKED } : answer;
+    return isWriteBlocked(answer) ? { ...WRITE_BLOCKED } : answer;
   };
-}
-
-function isRefused(answer: unknown): boolean {
-  return typeof answer === "object" && answer !== null && "blocked" in answer && !!answer.blocked;
 }
 
 function adaptCalls(

@@ -320,7 +320,7 @@ export const OPERATIONS = {
   },
 } satisfies TableOf<Requests>;
 
-/** A group of the table, or of something built from it: operations, or groups with more of them. */
+/** An entry of the table is an operation or a group with more entries. */
 export function isOperation(entry: object): entry is Operation {
   return "kind" in entry;
 }

@@ -5,6 +5,7 @@
  */
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
+import type { OnboardingPath, OnboardingStep } from "../../common/records/onboarding";
 import { platform } from "../platform/platform";
 import { writeFileAtomic, writeJsonAtomic } from "./atomic-write";
 import { logger } from "./log";
@@ -30,9 +31,6 @@ export interface AppConfig {
   createdAt: string;
   updatedAt: string;
 }
-
-export type OnboardingPath = "new" | "restore" | null;
-export type OnboardingStep = "password" | "email" | "done";
 
 export class ConfigService {
   private static instance: ConfigService | null = null;
