@@ -44,7 +44,7 @@ async function openApplication(): Promise<void> {
   logger.debug("Content security policy:", isDevelopment ? "development" : "installed build");
 
   try {
-    for (const step of startSteps) await step.run();
+    for (const step of startSteps) await step();
   } catch (error) {
     logger.error("Failed to initialize app:", error);
     logger.error("Failed to initialize app, quitting...");

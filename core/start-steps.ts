@@ -10,43 +10,27 @@ import { platform } from "./platform/platform";
 import { keepFinishedVault } from "./security/key-ring-setup";
 import { BackupFileManager } from "./sync/backup/backup-files";
 
-export interface StartStep {
-  name: string;
-  run(): void | Promise<void>;
+export const startSteps: readonly (() => void | Promise<void>)[] = [
+  prepareFolders,
+  () => BackupFileManager.getInstance().cleanupBackupsDirectory(),
+  keepFinishedVault,
+  reportLaunch,
+  noteFirstSetUp,
+];
+
+function prepareFolders(): void {
+  logger.debug("User data path:", PathManager.getInstance().getUserDataPath());
+  PathManager.getInstance().ensureDirectories();
 }
 
-export const startSteps: readonly StartStep[] = [
-  {
-    name: "folders",
-    run() {
-      logger.debug("User data path:", PathManager.getInstance().getUserDataPath());
-      PathManager.getInstance().ensureDirectories();
-    },
-  },
-  {
-    name: "left-over backup files",
-    run: () => BackupFileManager.getInstance().cleanupBackupsDirectory(),
-  },
-  {
-    name: "mark of an unfinished vault",
-    run: keepFinishedVault,
-  },
-  {
-    name: "usage event",
-    run() {
-      const { osName, architecture, version } = platform().application;
-      const properties = { platform: osName, arch: architecture, version };
-      AnalyticsService.getInstance().track("app_launch", properties);
-    },
-  },
-  {
-    name: "first set-up",
-    run() {
-      const isComplete = ConfigService.getInstance().isOnboardingComplete();
-      logger.debug("Onboarding status:", isComplete ? "Complete" : "Incomplete");
-      logger.debug(
-        "App initialization complete - database will be initialized after authentication",
-      );
-    },
-  },
-];
+function reportLaunch(): void {
+  const { osName, architecture, version } = platform().application;
+  const properties = { platform: osName, arch: architecture, version };
+  AnalyticsService.getInstance().track("app_launch", properties);
+}
+
+function noteFirstSetUp(): void {
+  const isComplete = ConfigService.getInstance().isOnboardingComplete();
+  logger.debug("Onboarding status:", isComplete ? "Complete" : "Incomplete");
+  logger.debug("App initialization complete - database will be initialized after authentication");
+}
