@@ -20,10 +20,9 @@ import type {
 import { processSealing } from "../sealing";
 import { setting } from "../settings";
 import { hasDisplay, startBrowser } from "./browser";
+import { Listeners } from "./listeners";
 import { type MainWindow, openMainWindow, type WindowHandlers } from "./main-window";
 import { openPortalWindow } from "./portal-window";
-
-type Occasion = "activated" | "last-window-closed" | "quit-request" | "link-opened";
 
 /**
  * `applicationFolder` holds what the build made: the pages, the bridge script, the core. `report` takes
@@ -33,25 +32,17 @@ export function createBrowserPlatform(
   applicationFolder: string,
   report: (line: string) => void,
 ): Platform {
-  const listeners = new Map<Occasion, ((value: never) => void)[]>();
-  const on = (occasion: Occasion, listener: (value: never) => void) => {
-    listeners.set(occasion, [...(listeners.get(occasion) ?? []), listener]);
-  };
-  const tell = (occasion: Occasion, value?: unknown) => {
-    for (const listener of listeners.get(occasion) ?? []) listener(value as never);
-  };
-
+  const listeners = new Listeners();
   const userData = userDataFolder();
   const isPackaged = setting("ZELVANTI_PACKAGED") === "1";
   const windows = new BrowserWindows(applicationFolder, join(userData, "browser"), isPackaged, () =>
-    tell("last-window-closed"),
+    listeners.emit("last-window-closed"),
   );
 
   const application: Application = {
     // An installed browser draws its own frame; journeys look at the pages' buttons all the same.
     abilities: {
       framelessWindow: setting("ZELVANTI_FRAMELESS") === "1",
-      alwaysOnTop: false,
       developerTools: false,
     },
     osName: osName(),
@@ -70,24 +61,25 @@ export function createBrowserPlatform(
           held = true;
         },
       };
-      tell("quit-request", request);
+      listeners.emit("quit-request", request);
       if (!held) void windows.end().finally(() => process.exit(0));
     },
-    onQuitRequest: (listener) => on("quit-request", listener),
+    onQuitRequest: (listener) => listeners.on("quit-request", listener),
     onSignal: (signal, listener) =>
       void process.on(signal, () => {
         refuseLaterStarts();
         listener();
       }),
-    onLastWindowClosed: (listener) => on("last-window-closed", listener),
-    onActivated: (listener) => on("activated", listener),
-    onLinkOpened: (listener) => on("link-opened", listener),
+    onLastWindowClosed: (listener) => listeners.on("last-window-closed", listener),
+    onActivated: (listener) => listeners.on("activated", listener),
+    // A link comes as an argument of a later start.
+    onLinkOpened: () => {},
     exit: (status) => void windows.end().finally(() => process.exit(status)),
     async takeFolderLock(onLaterStart) {
       const isFirst = await takeFolderLock(userData, process.argv.slice(2), (commandLine) => {
         onLaterStart(commandLine);
         // Starting the application once more is how one comes back to it.
-        tell("activated");
+        listeners.emit("activated");
       });
       // Without a window nothing else would keep the process running until somebody ends it.
       if (isFirst) systemClock.every(3_600_000, () => {});

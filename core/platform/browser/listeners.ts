@@ -1,6 +1,6 @@
 /**
- * Who hears of a window's events. One that fails is reported like any failure that nobody handles; it
- * must not end the application from inside the browser's own messages.
+ * Who hears of the events of a window, or of the application. One that fails is reported like any
+ * failure that nobody handles; it must not end the application from inside the browser's own messages.
  */
 type Listener = (...details: never[]) => unknown;
 

@@ -197,7 +197,6 @@ export class MainWindow implements AppWindow {
     const [kind, request, channel, args] = JSON.parse(payload) as Call;
     if (kind === "send") return this.handlers.message(channel, decode(args) as unknown[], this);
     if (kind === "open-link") return this.handlers.openLink(channel);
-    if (kind === "focused") return this.listeners.emit("focused");
     if (kind === "resized") return this.keepSizeLimits();
     try {
       const answer =
@@ -329,7 +328,7 @@ export class MainWindow implements AppWindow {
     });
   }
 
-  // An installed browser offers neither; `abilities` says so.
+  // An installed browser offers neither.
   async setAlwaysOnTop(): Promise<void> {}
   async openDeveloperTools(): Promise<void> {}
 

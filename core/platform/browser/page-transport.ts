@@ -113,13 +113,11 @@ const transport: PageTransport = {
 
 page[TRANSPORT_NAME] = transport;
 
-const tell = (kind: "focused" | "resized") => callCore(JSON.stringify([kind, 0, "", ""]));
-
-addEventListener("focus", () => tell("focused"));
+const tellSize = () => callCore(JSON.stringify(["resized", 0, "", ""]));
 let resizing: ReturnType<typeof setTimeout> | undefined;
 addEventListener("resize", () => {
   clearTimeout(resizing);
-  resizing = setTimeout(tell, 300, "resized");
+  resizing = setTimeout(tellSize, 300);
 });
 
 // The window never leaves its pages: what would lead away is handed to the system's own programs.
