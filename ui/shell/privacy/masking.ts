@@ -14,7 +14,7 @@ export type SensitiveValueType =
   "text" | "currency" | "name" | "email" | "pan" | "phone" | "identifier";
 
 /** Keeps the first and last two characters: "ABCDE1234F" becomes "AB∗∗∗∗∗∗∗∗4F". */
-export function maskKeepingEnds(text: string): string {
+function maskKeepingEnds(text: string): string {
   return text.length >= 4 ? text.slice(0, 2) + MASK_MIDDLE + text.slice(-2) : MASK_FULL;
 }
 
@@ -24,17 +24,16 @@ export function maskEmail(text: string): string {
   return domain ? `${maskKeepingEnds(local)}@${domain}` : MASK_FULL;
 }
 
-export const withoutSpaces = (text: string) => text.replace(/\s/g, "");
-export const digitsOnly = (text: string) => text.replace(/[^0-9]/g, "");
+const maskCode = (text: string) => maskKeepingEnds(text.replace(/\s/g, ""));
 
 const MASKS: Record<SensitiveValueType, (text: string) => string> = {
   text: () => MASKED_AMOUNT,
   currency: () => MASKED_AMOUNT,
   name: maskKeepingEnds,
   email: maskEmail,
-  pan: (text) => maskKeepingEnds(withoutSpaces(text)),
-  identifier: (text) => maskKeepingEnds(withoutSpaces(text)),
-  phone: (text) => maskKeepingEnds(digitsOnly(text)),
+  pan: maskCode,
+  identifier: maskCode,
+  phone: (text) => maskKeepingEnds(text.replace(/[^0-9]/g, "")),
 };
 
 /** For charts, titles and tooltips, which draw plain texts. */

@@ -1,18 +1,10 @@
 /** Texts that mask themselves while privacy mode is on. */
 import Typography, { type TypographyProps } from "@mui/material/Typography";
 import type { CSSProperties, ReactNode } from "react";
-import {
-  digitsOnly,
-  getDisplayValue,
-  MASKED_AMOUNT,
-  maskEmail,
-  maskKeepingEnds,
-  type SensitiveValueType,
-  withoutSpaces,
-} from "./masking";
+import { getDisplayValue, MASKED_AMOUNT, type SensitiveValueType } from "./masking";
 import { usePrivacy } from "./privacy-provider";
 
-export interface SensitiveDataProps extends Omit<TypographyProps, "children"> {
+interface SensitiveDataProps extends Omit<TypographyProps, "children"> {
   value: ReactNode;
   type?: SensitiveValueType;
 }
@@ -62,27 +54,22 @@ const maskedInline: CSSProperties = {
   verticalAlign: "baseline",
 };
 
-function Inline({ value, style, mask }: InlineProps & { mask(text: string): string }) {
+function Inline({ value, style, type }: InlineProps & { type: SensitiveValueType }) {
   const { isDataHidden } = usePrivacy();
   if (!isDataHidden) return <span style={style}>{value}</span>;
-  return <span style={{ ...style, ...maskedInline }}>{mask(String(value))}</span>;
+  return <span style={{ ...style, ...maskedInline }}>{getDisplayValue(value, type, true)}</span>;
 }
 
-const maskCode = (text: string) => maskKeepingEnds(withoutSpaces(text));
-const maskNumber = (text: string) => maskKeepingEnds(digitsOnly(text));
-
 export const InlineSensitiveIdentifier = (props: InlineProps) => (
-  <Inline {...props} mask={maskCode} />
+  <Inline {...props} type="identifier" />
 );
 export const InlineSensitivePAN = InlineSensitiveIdentifier;
 export const InlineSensitiveEstablishmentName = InlineSensitiveIdentifier;
 export const InlineSensitiveEstablishmentId = InlineSensitiveIdentifier;
 export const InlineSensitiveLoginId = InlineSensitiveIdentifier;
 
-export const InlineSensitivePhone = (props: InlineProps) => <Inline {...props} mask={maskNumber} />;
+export const InlineSensitivePhone = (props: InlineProps) => <Inline {...props} type="phone" />;
 export const InlineSensitiveUAN = InlineSensitivePhone;
 
-export const InlineSensitiveName = (props: InlineProps) => (
-  <Inline {...props} mask={maskKeepingEnds} />
-);
-export const InlineSensitiveEmail = (props: InlineProps) => <Inline {...props} mask={maskEmail} />;
+export const InlineSensitiveName = (props: InlineProps) => <Inline {...props} type="name" />;
+export const InlineSensitiveEmail = (props: InlineProps) => <Inline {...props} type="email" />;
