@@ -3,24 +3,20 @@ import ButtonBase from "@mui/material/ButtonBase";
 import { useTheme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import { useEffect, useRef, useState } from "react";
-import type { DriveStatus, SyncStatus } from "../../../common/records/backup";
+import type { SyncStatus } from "../../../common/records/backup";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
-import { type IconName, MinimalistIcon } from "../../shell/icons";
-import { getOverallStatusColor, getStatusTextColor } from "../../shell/status/backup-status";
+import { MinimalistIcon } from "../../shell/icons";
+import {
+  getOverallStatusColor,
+  getStatusTextColor,
+  STATUS_LOOKS,
+} from "../../shell/status/backup-status";
 import { trackFamilySharingModalOpened } from "../../shell/status/family-sharing-events";
 import { titleBarButton } from "../title-bar-button";
 import { backupStatusService } from "./backup-status-service";
 import { BackupStatusModal } from "./family-sharing-dialog";
 import { SyncFailureDialog } from "./sync-failure-dialog";
-
-const LOOKS: Record<DriveStatus, { icon: IconName; text: string }> = {
-  synced: { icon: "cloud-check", text: "Synced to Drive" },
-  syncing: { icon: "cloud-upload", text: "Syncing…" },
-  out_of_sync: { icon: "cloud-upload", text: "Preparing to sync" },
-  never_synced: { icon: "cloud-upload", text: "Preparing to sync" },
-  error: { icon: "cloud-alert", text: "Sync failed" },
-};
 
 export function SyncStatusIndicator({ isCompact }: { isCompact: boolean }) {
   return isDesktopShell() ? <SyncBadge isCompact={isCompact} /> : null;
@@ -34,7 +30,7 @@ function SyncBadge({ isCompact }: { isCompact: boolean }) {
   if (status === undefined) return null;
 
   const { icon, text } = status
-    ? (LOOKS[status.status] ?? { icon: "cloud-off", text: "Unknown status" })
+    ? (STATUS_LOOKS[status.status] ?? { icon: "cloud-off", text: "Unknown status" })
     : ({ icon: "cloud-off", text: "backup not setup" } as const);
   return (
     <>

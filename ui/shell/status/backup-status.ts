@@ -5,47 +5,48 @@ import type { IconName } from "../icons";
 
 export { isSignInFailure } from "../../../common/sign-in";
 
-const STATUS_COLOR: Record<DriveStatus, "success" | "primary" | "warning" | "error"> = {
-  synced: "success",
-  syncing: "primary",
-  out_of_sync: "warning",
-  never_synced: "warning",
-  error: "error",
+interface StatusLook {
+  color: "success" | "primary" | "warning" | "error";
+  icon: IconName;
+  text: string;
+}
+
+const PREPARING: StatusLook = {
+  color: "warning",
+  icon: "cloud-upload",
+  text: "Preparing to sync",
+};
+
+/** Of one drive, and of all of them together. */
+export const STATUS_LOOKS: Record<DriveStatus, StatusLook> = {
+  synced: { color: "success", icon: "cloud-check", text: "Synced to Drive" },
+  syncing: { color: "primary", icon: "cloud-upload", text: "Syncing…" },
+  out_of_sync: PREPARING,
+  never_synced: PREPARING,
+  error: { color: "error", icon: "cloud-alert", text: "Sync failed" },
 };
 
 /** For icons and dots; words in a status colour take the theme's `dark` shade of it. */
 export function getEmailStatusColor(status: DriveStatus | null | undefined, theme: Theme): string {
-  const name = status && STATUS_COLOR[status];
-  return name ? theme.palette[name].main : theme.palette.text.secondary;
+  const look = status && STATUS_LOOKS[status];
+  return look ? theme.palette[look.color].main : theme.palette.text.secondary;
 }
 
 export const getOverallStatusColor = getEmailStatusColor;
 
 /** The same for words, in a shade that can be read. */
 export function getStatusTextColor(status: DriveStatus | null | undefined, theme: Theme): string {
-  const name = status && STATUS_COLOR[status];
-  return name ? theme.palette[name].dark : theme.palette.text.secondary;
+  const look = status && STATUS_LOOKS[status];
+  return look ? theme.palette[look.color].dark : theme.palette.text.secondary;
 }
 
 export function driveStatusText({ status, syncError }: DriveSyncEntry): string {
-  switch (status) {
-    case "synced":
-      return "Synced to Drive";
-    case "syncing":
-      return "Syncing…";
-    case "out_of_sync":
-    case "never_synced":
-      return "Preparing to sync";
-    case "error":
-      return syncError ? `Sync failed: ${syncError}` : "Sync failed";
-    default:
-      return "Unknown status";
-  }
+  const text = STATUS_LOOKS[status]?.text ?? "Unknown status";
+  return status === "error" && syncError ? `${text}: ${syncError}` : text;
 }
 
 export function driveStatusIcon(status: DriveStatus): IconName {
-  if (status === "synced") return "cloud-check";
-  return status === "error" ? "cloud-alert" : "cloud-upload";
+  return STATUS_LOOKS[status]?.icon ?? "cloud-upload";
 }
 
 const UNITS = ["B", "KB", "MB", "GB", "TB"];
