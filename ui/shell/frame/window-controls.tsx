@@ -2,14 +2,14 @@
 import Box from "@mui/material/Box";
 import ButtonBase from "@mui/material/ButtonBase";
 import type { Theme } from "@mui/material/styles";
-import { useCallback, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { desktopBridge } from "../bridge/desktop-shell";
 import { logger } from "../bridge/logger";
 import { type IconName, MinimalistIcon } from "../icons";
 import { noDragRegion } from "./drag-region";
 import { LAYOUT_CONFIG } from "./layout";
 
-export interface WindowControlsProps {
+interface WindowControlsProps {
   platform: string;
   isMaximized?: boolean;
   isFullScreen?: boolean;
@@ -24,22 +24,23 @@ export function WindowControls(props: WindowControlsProps) {
 
 /** The state of the window and what its buttons do, read again after every resize; null when it has a frame. */
 export function useWindowControls(resizeDelay = 0): WindowControlsProps | null {
-  const bridge = desktopBridge();
+  const shell = desktopBridge();
+  const bridge = shell?.isFrameless ? shell : null;
   const [state, setState] = useState({ isMaximized: false, isFullScreen: false });
-  const read = useCallback(async () => {
-    if (!bridge) return;
-    try {
-      const [isMaximized, isFullScreen] = await Promise.all([
-        bridge.window.isMaximized(),
-        bridge.window.isFullScreen(),
-      ]);
-      setState({ isMaximized, isFullScreen });
-    } catch (error) {
-      logger.error("Error getting window state:", error);
-    }
-  }, [bridge]);
 
   useEffect(() => {
+    if (!bridge) return;
+    const read = async () => {
+      try {
+        const [isMaximized, isFullScreen] = await Promise.all([
+          bridge.window.isMaximized(),
+          bridge.window.isFullScreen(),
+        ]);
+        setState({ isMaximized, isFullScreen });
+      } catch (error) {
+        logger.error("Error getting window state:", error);
+      }
+    };
     let pending: ReturnType<typeof setTimeout> | undefined;
     const onResize = () => {
       clearTimeout(pending);
@@ -51,9 +52,9 @@ export function useWindowControls(resizeDelay = 0): WindowControlsProps | null {
       clearTimeout(pending);
       window.removeEventListener("resize", onResize);
     };
-  }, [read, resizeDelay]);
+  }, [bridge, resizeDelay]);
 
-  if (!bridge?.isFrameless) return null;
+  if (!bridge) return null;
   return {
     ...state,
     platform: bridge.platform ?? "unknown",
