@@ -28,15 +28,15 @@ export function platformIconName(platform: string): IconName {
 }
 
 export function formatLastSynced(time: string): string {
-  return isReadable(time) ? `Last synced ${formatTimeAgo(time)}` : "Last synced: unknown";
+  return readMoment(time) ? `Last synced ${formatTimeAgo(time)}` : "Last synced: unknown";
 }
 
 export function formatFirstUsed(time: string): string {
-  const date = parseUtcTimestamp(time);
-  return date && isValid(date) ? `First used ${format(date, "d MMM yyyy")}` : "First used: unknown";
+  const date = readMoment(time);
+  return date ? `First used ${format(date, "d MMM yyyy")}` : "First used: unknown";
 }
 
-function isReadable(time: string): boolean {
+function readMoment(time: string): Date | null {
   const date = parseUtcTimestamp(time);
-  return date !== null && isValid(date);
+  return date && isValid(date) ? date : null;
 }

@@ -1,8 +1,8 @@
 /** Which entry of the sidebar is selected and which groups are open, as the page changes. */
 import { useEffect, useState } from "react";
-import { isAccountPath, isSubItemCurrent, menuItems } from "./menu";
+import { isAccountPath, isSubItemCurrent, menuIndexForPath, menuItems } from "./menu";
 
-export interface MenuState {
+interface MenuState {
   /** A place in the menu, or -1. */
   selectedIndex: number;
   openGroups: readonly number[];
@@ -13,7 +13,7 @@ const AT_START: MenuState = { selectedIndex: 0, openGroups: [] };
 /** A page that no entry stands for changes nothing. */
 export function menuStateForPath(path: string, state: MenuState): MenuState {
   if (isAccountPath(path)) return { selectedIndex: -1, openGroups: [] };
-  const exact = menuItems.findIndex((item) => item.path === path);
+  const exact = menuIndexForPath(path);
   if (exact >= 0) return { selectedIndex: exact, openGroups: [] };
   const group = menuItems.findIndex((item) =>
     item.subItems?.some((subItem) => isSubItemCurrent(subItem, path)),
