@@ -9,7 +9,7 @@ export const BRANDING_ASSETS = {
   GOOGLE_DRIVE_MARK: "./google-drive.svg",
 };
 
-export interface ProviderMark {
+interface ProviderMark {
   id: string;
   name: string;
   displayName: string;

@@ -251,7 +251,7 @@ export const sizeMap = { xs: 12, "sm-xs": 14, sm: 16, base: 18, md: 20, lg: 24, 
 
 export type IconSize = keyof typeof sizeMap;
 
-export interface MinimalistIconProps extends Omit<LucideProps, "name" | "size" | "fontWeight"> {
+interface MinimalistIconProps extends Omit<LucideProps, "name" | "size" | "fontWeight"> {
   name: IconName;
   size?: IconSize;
   fontWeight?: CSSProperties["fontWeight"];

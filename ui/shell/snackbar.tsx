@@ -17,7 +17,7 @@ interface SnackbarState {
   shownAt: number;
 }
 
-export interface SnackbarContextValue {
+interface SnackbarContextValue {
   showSnackbar(message: string, severity?: Severity): void;
   closeSnackbar(): void;
   snackbar: SnackbarState;

@@ -5,10 +5,10 @@ import { logger } from "./bridge/logger";
 import { onboardingService, securityService } from "./bridge/services";
 
 /** Where the first-run wizard takes up again. */
-export type ResumeStep =
+type ResumeStep =
   "welcome" | "master-password" | "account-setup" | "import-statement" | "restore-setup" | "finish";
 
-export interface StartState {
+interface StartState {
   isOnboardingComplete: boolean;
   isSignedIn: boolean;
   /** A new vault has its password already: the wizard goes on once it is unlocked. */

@@ -4,7 +4,7 @@
  */
 import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
 
-export interface PrivacyContextValue {
+interface PrivacyContextValue {
   isDataHidden: boolean;
   togglePrivacy(): void;
   hideData(): void;

@@ -27,7 +27,7 @@ export const trackFamilySharingOrphanedFilesCleanup = (outcome: "success" | "fai
 export const trackFamilySharingZelvantiWebClicked = (source: "files" | "add_drive" | "modal") =>
   track("family_sharing_zelvanti_web_clicked", { source });
 
-export type ReadOnlyDialogAction =
+type ReadOnlyDialogAction =
   | "close"
   | "try_again"
   | "retry_data_up_to_date"
