@@ -65,7 +65,8 @@ export abstract class HardwareKeyClient {
 
   async isAvailable(): Promise<boolean> {
     try {
-      return existsSync(this.getSidecarPath());
+      this.getSidecarPath();
+      return true;
     } catch (error) {
       logger.error("Error checking sidecar availability:", error);
       return false;

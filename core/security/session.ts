@@ -50,10 +50,10 @@ export class SessionManager {
 
   checkSessionTimeout(): boolean {
     if (!this.currentSessionToken || this.lastActivityTime === 0) return false;
+    const now = platform().clock.now();
     // A clock that was set back must not keep an idle vault open for that much longer.
-    this.lastActivityTime = Math.min(this.lastActivityTime, platform().clock.now());
-    const idleSeconds = (platform().clock.now() - this.lastActivityTime) / 1000;
-    return idleSeconds >= this.sessionTimeoutSeconds;
+    this.lastActivityTime = Math.min(this.lastActivityTime, now);
+    return (now - this.lastActivityTime) / 1000 >= this.sessionTimeoutSeconds;
   }
 
   isSessionActive(): boolean {
