@@ -1,7 +1,7 @@
 /** Keeps requests of the window from failing: what went wrong goes to the log, and it gets an answer. */
 import { logger } from "../app/log";
 
-/** `otherwise` gets the failure's own message, or "Unknown error". */
+/** `otherwise` gets the failure's message. */
 export async function answerOr<Answer>(
   work: () => Answer | Promise<Answer>,
   logText: string,
@@ -11,6 +11,10 @@ export async function answerOr<Answer>(
     return await work();
   } catch (error) {
     logger.error(logText, error);
-    return otherwise((error instanceof Error && error.message) || "Unknown error");
+    return otherwise(messageOf(error));
   }
+}
+
+export function messageOf(error: unknown): string {
+  return (error instanceof Error && error.message) || "Unknown error";
 }

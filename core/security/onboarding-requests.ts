@@ -6,7 +6,7 @@ import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
 import type { RequestHandlers } from "../app/requests";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { answerOr } from "./answering";
+import { answerOr, messageOf } from "./answering";
 import { OnboardingService } from "./onboarding-service";
 
 const failure = (error: string) => ({ success: false as const, error });
@@ -115,7 +115,7 @@ async function startFirstBackup(): Promise<void> {
     auditLog("ONBOARDING", {
       stage: "initial_backup",
       success: false,
-      error: (error instanceof Error && error.message) || "Unknown error",
+      error: messageOf(error),
     });
   }
 }

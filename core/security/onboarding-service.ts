@@ -9,9 +9,11 @@ import { AnalyticsService } from "../app/analytics";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
 import { parseCloudMetadataBundle } from "../sync/backup/metadata-bundle";
+import { parseJson } from "../sync/cloud-vault";
 import { EmailRepository } from "../sync/google/email-accounts";
 import { EmailSignInService } from "../sync/google/email-sign-in";
 import { StorageProviderFactory } from "../sync/google/storage-providers";
+import { messageOf } from "./answering";
 import { KeyRingSetupService, keepFinishedVault } from "./key-ring-setup";
 import { SecurityService } from "./security-service";
 
@@ -143,16 +145,4 @@ export class OnboardingService {
       }
     }
   }
-}
-
-function parseJson(bytes: Buffer): unknown {
-  try {
-    return JSON.parse(bytes.toString("utf8"));
-  } catch {
-    return null;
-  }
-}
-
-function messageOf(error: unknown): string {
-  return (error instanceof Error && error.message) || "Unknown error";
 }
