@@ -1,4 +1,5 @@
 /** Reads the numbers and dates of a statement. Dates are calendar texts and never become a time. */
+import { parseIsoDateOnly } from "../../../common/dates";
 
 /** "1,234.50" is 1234.5, "(10.000)" is -10, no text is 0. A text that is no number fails. */
 export function parseNumber(text: string | undefined): number {
@@ -25,15 +26,9 @@ export function parseStatementDate(text: string): string {
     const { year = "", month = "", day = "" } = format.exec(text)?.groups ?? {};
     const monthNumber = Number(month) || MONTHS.indexOf(month.toLowerCase()) + 1;
     const date = `${year}-${String(monthNumber).padStart(2, "0")}-${day}`;
-    if (isCalendarDate(date)) return date;
+    if (parseIsoDateOnly(date)) return date;
   }
   throw new Error("Error in parsing date, Please try again with a valid file");
-}
-
-/** The 31st of February comes back as a day in March. */
-function isCalendarDate(date: string): boolean {
-  const day = new Date(`${date}T00:00:00Z`);
-  return !Number.isNaN(day.getTime()) && day.toISOString().startsWith(date);
 }
 
 /** Halves go up, also below zero: -2.5 becomes -2. */
