@@ -1,9 +1,7 @@
 /** Tells the device-unlock double of one data folder what shall go wrong, until told otherwise. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-
-export type DeviceUnlockAction =
-  "setup" | "decrypt" | "update" | "biometric-type" | "check-enrollment";
+import type { SidecarRequest } from "../../core/security/hardware-key-client";
 
 export type DeviceUnlockTrouble =
   | { kind: "dismissed" | "silence" | "exit code 1" | "two answers" }
@@ -15,7 +13,7 @@ export type DeviceUnlockTrouble =
 /** Replaces what was said before; an empty record makes everything work again. */
 export function troubleDeviceUnlock(
   dataFolder: string,
-  troubles: Partial<Record<DeviceUnlockAction, DeviceUnlockTrouble>>,
+  troubles: Partial<Record<SidecarRequest["action"], DeviceUnlockTrouble>>,
 ): void {
   const folder = join(dataFolder, "device-unlock");
   mkdirSync(folder, { recursive: true });

@@ -64,7 +64,7 @@ export class DriveApi {
     const file = account.space.files.get(decodeURIComponent(id)) ?? null;
     if (method === "GET" && base === FILES) return this.get(call, account, file);
     if (method === "DELETE" && base === FILES) return this.remove(call, account, file);
-    if (method === "PATCH" && base === UPLOADS) return this.update(call, account, file);
+    if (method === "PATCH" && base === UPLOADS) return this.announce(call, account, existing(file));
     throw new Refusal(404, "notFound", "Not Found");
   }
 
@@ -148,10 +148,6 @@ export class DriveApi {
       space.files.delete(existing(file).id),
     );
     call.response.writeHead(204).end();
-  }
-
-  private async update(call: Call, account: Account, file: StoredFile | null): Promise<void> {
-    return this.announce(call, account, existing(file));
   }
 
   /** The first step of an upload: name and size come first, the bytes go to the address answered. */

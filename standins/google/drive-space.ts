@@ -75,15 +75,19 @@ export class DriveSpace {
 
 /** The file as Drive describes it: sizes are texts. */
 export function describeFile(file: StoredFile): Record<string, unknown> {
+  const { content } = file;
   return {
     kind: "drive#file",
     id: file.id,
     name: file.name,
     mimeType: "application/octet-stream",
-    size: String(file.content.length),
+    size: String(content.length),
     createdTime: file.createdTime,
     modifiedTime: file.modifiedTime,
-    md5Checksum: createHash("md5").update(file.content).digest("hex"),
+    /** Computed only when it is asked for: contents are large, and a list describes many. */
+    get md5Checksum() {
+      return createHash("md5").update(content).digest("hex");
+    },
     trashed: file.trashed,
     spaces: ["appDataFolder"],
   };

@@ -76,10 +76,6 @@ export class GoogleDouble {
 
   // --- people ------------------------------------------------------------------------------------
 
-  addAccount(email: string, name: string): void {
-    this.accounts.add(email, name);
-  }
-
   /** Tokens as after a full consent, in the form in which the application keeps them. */
   tokensFor(email: string): Omit<TokenAnswer, "expires_in"> & { expiry_date: number } {
     const scopes = ["openid", "email", "profile", DRIVE_SCOPE].map(
