@@ -7,7 +7,7 @@ import { dirname } from "node:path";
 import { logger } from "../app/log";
 import { platform } from "../platform/platform";
 
-export const SIDECAR_TIMEOUT_MS = 30_000;
+const SIDECAR_TIMEOUT_MS = 30_000;
 
 /** The error that stands for a dismissed prompt, which is no failure. */
 export const USER_CANCELLED = "USER_CANCELLED";

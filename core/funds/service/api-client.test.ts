@@ -10,7 +10,8 @@ import { OSKeystoreService } from "../../security/key-ring-store";
 import { SessionManager } from "../../security/session";
 import { openTestVault } from "../../store/test-vault";
 import { EmailRepository } from "../../sync/google/email-accounts";
-import { apiRequest, VantrelApiClient } from "./api-client";
+import { VantrelApiClient } from "./api-client";
+import { apiRequest } from "./api-request";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "./token-storage";
 
 const client = VantrelApiClient.getInstance();

@@ -5,8 +5,6 @@ import { type ApiMethod, type ApiRequestOptions, apiRequest } from "./api-reques
 import { renewServiceAccess } from "./service-access";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "./token-storage";
 
-export { apiRequest, getApiBaseUrl } from "./api-request";
-
 type Options = Pick<ApiRequestOptions, "timeoutMs">;
 
 export class VantrelApiClient {

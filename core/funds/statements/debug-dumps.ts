@@ -10,7 +10,7 @@ import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
 import { setting } from "../../platform/settings";
 
-export function debugDumpsEnabled(): boolean {
+function debugDumpsEnabled(): boolean {
   return !platform().application.isPackaged && setting("ZELVANTI_STATEMENT_DUMPS") === "1";
 }
 

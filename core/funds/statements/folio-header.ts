@@ -96,7 +96,7 @@ function readScheme(head: string[]) {
  * The scheme stands on the left and breaks anywhere, even inside a word, so its pieces join without
  * a blank. The registrar stands on the right, its name sometimes one line below its label.
  */
-export function splitSchemeAndRegistrarBuffers(lines: string[]) {
+function splitSchemeAndRegistrarBuffers(lines: string[]) {
   let scheme = "";
   let registrar = "";
   let schemeIsComplete = false;

@@ -14,7 +14,7 @@ function figure(name: string, decimals: string): string {
 }
 
 /** Tried in this order. Columns may touch; then only the number of decimals separates them. */
-export const transactionLinePatterns = {
+const transactionLinePatterns = {
   regular: new RegExp(
     String.raw`^${DATE}(?<description>\D.*?)${figure("amount", "{2}")}\s*${figure("units", "{3}")}\s*${figure("nav", "{2,4}")}\s*${figure("balance", "{3}")}$`,
   ),
@@ -33,7 +33,7 @@ export function readTransactionLine(line: string, unitsBefore = 0): ParsedTransa
   return allotted && processAllotmentTransactionLine(allotted);
 }
 
-export function processTransactionLine(match: RegExpExecArray, unitsBefore = 0): ParsedTransaction {
+function processTransactionLine(match: RegExpExecArray, unitsBefore = 0): ParsedTransaction {
   const groups = match.groups!;
   const description = groups.description!.trim();
   const units = parseNumber(groups.units);
@@ -68,7 +68,7 @@ function readNavAndBalance({ 0: line, groups = {} }: RegExpExecArray, balanceDue
   return splits.sort((one, other) => distance(one) - distance(other))[0] ?? asRead;
 }
 
-export function processAllotmentTransactionLine(match: RegExpExecArray): ParsedTransaction {
+function processAllotmentTransactionLine(match: RegExpExecArray): ParsedTransaction {
   const groups = match.groups!;
   return {
     date: parseStatementDate(groups.date!),
