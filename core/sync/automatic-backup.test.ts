@@ -1,5 +1,6 @@
 import { rmSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { isSignInFailure } from "../../common/sign-in";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { PathManager } from "../app/paths";
 import { SecurityService } from "../security/security-service";
@@ -116,4 +117,21 @@ it("says on the drives that the vault couldn't even be copied", async () => {
   PathManager.getInstance().ensureDirectories();
   await pass(320);
   expect(BackupStatusService.getInstance().getOverallSyncStatus().status).toBe("synced");
+});
+
+it("goes on asking for a lapsed sign-in when the vault can't be copied either", async () => {
+  const rohan = () => BackupStatusService.getInstance().getOverallSyncStatus().emails[1];
+  vault.google.revokeAccess(ROHAN);
+  type("one");
+  await pass(10);
+  expect(isSignInFailure(rohan()?.syncError)).toBe(true);
+
+  const backups = PathManager.getInstance().getBackupsRoot();
+  rmSync(backups, { recursive: true });
+  writeFileSync(backups, "a file in the folder's place");
+  type("can't be copied");
+  await pass(10);
+  const [asha] = BackupStatusService.getInstance().getOverallSyncStatus().emails;
+  expect(asha?.status).toBe("error");
+  expect(isSignInFailure(rohan()?.syncError)).toBe(true);
 });

@@ -4,6 +4,7 @@
  */
 import { BackgroundEvent } from "../../common/events";
 import type { BackupSyncResult, StepStatus } from "../../common/records/backup";
+import { isSignInFailure } from "../../common/sign-in";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { platform } from "../platform/platform";
@@ -117,10 +118,16 @@ export class BackupSyncOrchestrator {
     return drives.map((drive) => {
       const result = resultOf(drive);
       const error = result.error ?? result.message;
-      this.recordFailure(drive.id, error);
+      if (!this.hasLapsedSignIn(drive)) this.recordFailure(drive.id, error);
       announceEnd(drive, { success: false, error });
       return result;
     });
+  }
+
+  /** Then the window offers "Reconnect", and must go on doing so whatever else goes wrong. */
+  private hasLapsedSignIn({ id }: BackupDrive): boolean {
+    if (!DatabaseService.getInstance().isOpen()) return false;
+    return isSignInFailure(this.rows.getByEmailId(id)?.last_sync_error);
   }
 
   private fileIdsOf(drives: BackupDrive[]): string {
@@ -324,7 +331,7 @@ function isReady(image: DatabaseBackupResult): image is ReadyImage {
   return image.success && image.databasePath !== null && image.databaseVersion !== null;
 }
 
-export function updateResultsWithUploadOutcomes(
+function updateResultsWithUploadOutcomes(
   results: BackupSyncResult[],
   outcomes: EmailUploadResult[],
 ): BackupSyncResult[] {
