@@ -40,7 +40,8 @@ export interface ReplaceResult {
 /** Local images of the replaced database: they must never be uploaded under the new one's version. */
 const LOCAL_IMAGES = [LOCAL_BUFFER_FILENAME, LOCAL_DB_FILENAME];
 
-const UNSENT_FILE = /^zelvanti\.unsent-\d+\.db$/;
+/** Databases that were kept aside with unsent edits. */
+export const UNSENT_FILE = /^zelvanti\.unsent-\d+\.db$/;
 
 export function replaceLiveDatabase(
   connection: Connection | null,

@@ -95,7 +95,7 @@ export async function replaceFile(
   return deleted.success ? sent : deleted;
 }
 
-export function parseSyncState(value: unknown): SyncStateFile | null {
+function parseSyncState(value: unknown): SyncStateFile | null {
   if (!isRecord(value) || value.syncProtocolVersion !== 1) return null;
   const { primaryAccount, dbVersion, dbSchemaVersion, lastModifiedByDevice, lastModifiedAt } =
     value;
@@ -134,7 +134,7 @@ const DEVICE_FIELDS = [
   "lastSyncedAt",
 ] as const;
 
-export function parseSyncStateDevice(value: unknown): RegisteredDevice | null {
+function parseSyncStateDevice(value: unknown): RegisteredDevice | null {
   if (!isRecord(value)) return null;
   const texts = DEVICE_FIELDS.map((field) => [field, value[field]] as const);
   if (!texts.every(([, text]) => isNonEmptyString(text))) return null;

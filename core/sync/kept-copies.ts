@@ -5,11 +5,10 @@
 import { existsSync, readdirSync } from "node:fs";
 import { BackgroundEvent } from "../../common/events";
 import { PathManager } from "../app/paths";
+import { UNSENT_FILE } from "../store/cloud-swap";
 import { CloudKnowledge } from "./cloud-knowledge";
 import { EventBroadcaster } from "./event-broadcaster";
 import { NotificationHelper, NotificationService } from "./notifications";
-
-const KEPT_COPY = /^zelvanti\.unsent-\d+\.db$/;
 
 export function tellOfKeptCopies(): void {
   const knowledge = CloudKnowledge.getInstance();
@@ -31,5 +30,5 @@ export function tellOfKeptCopies(): void {
 
 function listKeptCopies(): string[] {
   const folder = PathManager.getInstance().getVaultRoot();
-  return existsSync(folder) ? readdirSync(folder).filter((name) => KEPT_COPY.test(name)) : [];
+  return existsSync(folder) ? readdirSync(folder).filter((name) => UNSENT_FILE.test(name)) : [];
 }

@@ -93,7 +93,7 @@ const TEXTS = [
   "lastExtendedAt",
 ] as const;
 
-export function parseLockRecord(value: unknown): SyncLockRecord | null {
+function parseLockRecord(value: unknown): SyncLockRecord | null {
   if (!isRecord(value) || value.syncLockProtocolVersion !== 1) return null;
   const { state } = value;
   if (state !== "held" && state !== "free") return null;

@@ -16,6 +16,7 @@ import { useTestPlatform } from "../../core/platform/test-platform";
 import { OSKeystoreService } from "../../core/security/key-ring-store";
 import { SecurityService } from "../../core/security/security-service";
 import { SessionManager } from "../../core/security/session";
+import { UNSENT_FILE } from "../../core/store/cloud-swap";
 import { configureEncryption, openFile } from "../../core/store/connection";
 import { DatabaseService } from "../../core/store/database";
 import { AppModeService } from "../../core/sync/app-mode";
@@ -30,6 +31,7 @@ import type { OAuthTokenSet } from "../../core/sync/google/google-auth";
 import { NotificationService } from "../../core/sync/notifications";
 import { VaultSyncService } from "../../core/sync/vault-sync";
 import { ORDER_HEADER } from "./line";
+import { seededRandom } from "./random-numbers";
 
 /** The vault's keys in Base64, as a correct master password would unwrap them. */
 export interface VaultKeyTexts {
@@ -201,17 +203,6 @@ const commands = {
     if (drive) void reconnectDrive(drive.id);
   },
 
-  /** A second backup drive, in another account. */
-  addDrive(email: string, tokens: OAuthTokenSet): void {
-    keptTokens.set(email, tokens);
-    new EmailRepository().createOrUpdateEmail(email, null, "gmail", true, true);
-  },
-
-  /** Signs in to a backup drive that another computer has added. */
-  giveTokens(email: string, tokens: OAuthTokenSet): void {
-    keptTokens.set(email, tokens);
-  },
-
   tryAgain(): void {
     void tasks().ensureAppModeReady({ resume: true });
   },
@@ -324,7 +315,7 @@ function textsIn(database: { prepare(sql: string): { all(): unknown[] } }): stri
 
 function listKeptCopies(): View["keptCopies"] {
   const folder = PathManager.getInstance().getVaultRoot();
-  const names = readdirSync(folder).filter((name) => /^zelvanti\.unsent-\d+\.db$/.test(name));
+  const names = readdirSync(folder).filter((name) => UNSENT_FILE.test(name));
   return names.map((name) => {
     const database = openFile(join(folder, name), { readonly: true, mustExist: true });
     try {
@@ -334,18 +325,6 @@ function listKeptCopies(): View["keptCopies"] {
       database.close();
     }
   });
-}
-
-function seededRandom(seed: number): () => number {
-  let state = seed >>> 0 || 1;
-  return () => {
-    state ^= state << 13;
-    state >>>= 0;
-    state ^= state >>> 17;
-    state ^= state << 5;
-    state >>>= 0;
-    return state / 4294967296;
-  };
 }
 
 // --- knowing when everything waits ---------------------------------------------------------------

@@ -8,6 +8,7 @@ import type { Computer } from "./computer";
 import type { Household } from "./household";
 import type { HeldRequest } from "./line";
 import type { View } from "./program";
+import { seededRandom } from "./random-numbers";
 
 /** What one step takes, from story to story; a request is answered within a few of them. */
 const STEPS_MS = [150, 300, 800];
@@ -62,7 +63,8 @@ class Story {
       return { computer, view: null, isAsleep: false, hasImage: false };
     });
     this.stepMs = STEPS_MS[seed % STEPS_MS.length] as number;
-    const random = randomNumbers(seed);
+    // Small numbers as they are would begin alike.
+    const random = seededRandom(seed * 2654435761);
     this.chance = (probability) => random() < probability;
     this.pick = (weights) => {
       let rest = random() * weights.reduce((sum, weight) => sum + weight, 0);
@@ -459,15 +461,3 @@ const WAYS_ON = [
   "time out",
   "sign out",
 ];
-
-function randomNumbers(seed: number): () => number {
-  let state = (seed * 2654435761) >>> 0 || 1;
-  return () => {
-    state ^= state << 13;
-    state >>>= 0;
-    state ^= state >>> 17;
-    state ^= state << 5;
-    state >>>= 0;
-    return state / 4294967296;
-  };
-}

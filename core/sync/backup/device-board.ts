@@ -51,7 +51,7 @@ export async function uploadSyncStateFile(
 }
 
 /** This computer's entry is added or renewed; those of the others stay as they are. */
-export function buildSyncState(
+function buildSyncState(
   existing: SyncStateFile | null,
   { deviceId, deviceName, platform: system }: SyncDeviceIdentity,
   time: string,

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
 
-export function isSafeFileName(name: string): boolean {
+function isSafeFileName(name: string): boolean {
   return name !== "" && name !== "." && name !== ".." && !/[\\/\0]/.test(name);
 }
 

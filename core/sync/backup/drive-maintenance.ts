@@ -48,7 +48,7 @@ const CLEANUP_LIMIT_MS = 60_000;
 // --- which files the vault knows -------------------------------------------------------------------
 
 /** The stored ids of a drive's files. */
-export function getTrackedFileIds(emailId: number): Set<string> {
+function getTrackedFileIds(emailId: number): Set<string> {
   const row = new BackupStatusRepository().getByEmailId(emailId);
   const stored = [
     row?.db_cloud_file_id,
