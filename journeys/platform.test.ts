@@ -206,8 +206,12 @@ test("the window can be sized, minimised and brought back", async () => {
   expect(await window.isFullScreen()).toBe(true);
   await window.minimize();
   expect(await window.isMinimized()).toBe(true);
+  let focused = 0;
+  window.on("focused", () => focused++);
   await window.show();
   expect([await window.isMinimized(), await window.isFullScreen()]).toEqual([false, false]);
+  await inPage(`dispatchEvent(new Event("focus"))`);
+  await expect.poll(() => focused).toBeGreaterThan(0);
 });
 
 async function openPortal(path: string): Promise<{ portal: PortalWindow; heard: unknown[][] }> {

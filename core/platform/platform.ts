@@ -22,6 +22,7 @@ export interface Application {
   /** What the shell around the windows can do; the pages draw only what makes sense there. */
   readonly abilities: {
     readonly framelessWindow: boolean;
+    readonly alwaysOnTop: boolean;
     readonly developerTools: boolean;
   };
   readonly osName: OsName;
@@ -129,7 +130,7 @@ export interface AppWindow {
   setAlwaysOnTop(on: boolean): Promise<void>;
   openDeveloperTools(): Promise<void>;
 
-  on(event: "loaded" | "closed", listener: () => void): void;
+  on(event: "loaded" | "focused" | "closed", listener: () => void): void;
   on(event: "load-failed", listener: (code: string, description: string) => void): void;
   on(event: "process-gone", listener: (details: string) => void): void;
 }

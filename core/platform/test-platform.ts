@@ -63,7 +63,7 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
     opened,
     window,
     application: {
-      abilities: { framelessWindow: false, developerTools: false },
+      abilities: { framelessWindow: false, alwaysOnTop: false, developerTools: false },
       osName: options.osName ?? "win32",
       architecture: "arm64",
       isPackaged: options.isPackaged ?? false,

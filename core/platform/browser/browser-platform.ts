@@ -43,6 +43,7 @@ export function createBrowserPlatform(
     // An installed browser draws its own frame; journeys look at the pages' buttons all the same.
     abilities: {
       framelessWindow: setting("ZELVANTI_FRAMELESS") === "1",
+      alwaysOnTop: false,
       developerTools: false,
     },
     osName: osName(),

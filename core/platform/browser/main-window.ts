@@ -197,6 +197,7 @@ export class MainWindow implements AppWindow {
     const [kind, request, channel, args] = JSON.parse(payload) as Call;
     if (kind === "send") return this.handlers.message(channel, decode(args) as unknown[], this);
     if (kind === "open-link") return this.handlers.openLink(channel);
+    if (kind === "focused") return this.listeners.emit("focused");
     if (kind === "resized") return this.keepSizeLimits();
     try {
       const answer =
@@ -328,7 +329,7 @@ export class MainWindow implements AppWindow {
     });
   }
 
-  // An installed browser offers neither.
+  // An installed browser offers neither; `abilities` says so.
   async setAlwaysOnTop(): Promise<void> {}
   async openDeveloperTools(): Promise<void> {}
 

@@ -17,7 +17,7 @@ export interface StartValues {
 
 /** Page to core: what it is, the request's number, the channel (or the link), the arguments as text. */
 export type Call = [
-  kind: "request" | "path-of-file" | "send" | "open-link" | "resized",
+  kind: "request" | "path-of-file" | "send" | "open-link" | "focused" | "resized",
   request: number,
   channel: string,
   args: string,

@@ -113,11 +113,13 @@ const transport: PageTransport = {
 
 page[TRANSPORT_NAME] = transport;
 
-const tellSize = () => callCore(JSON.stringify(["resized", 0, "", ""]));
+const tell = (kind: "focused" | "resized") => callCore(JSON.stringify([kind, 0, "", ""]));
+
+addEventListener("focus", () => tell("focused"));
 let resizing: ReturnType<typeof setTimeout> | undefined;
 addEventListener("resize", () => {
   clearTimeout(resizing);
-  resizing = setTimeout(tellSize, 300);
+  resizing = setTimeout(tell, 300, "resized");
 });
 
 // The window never leaves its pages: what would lead away is handed to the system's own programs.
