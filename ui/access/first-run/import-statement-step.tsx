@@ -3,8 +3,8 @@ import Button from "@mui/material/Button";
 import { track } from "../../shell/analytics";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
-import { securityService } from "../../shell/bridge/services";
 import { MinimalistIcon } from "../../shell/icons";
+import { securityService } from "../security-service";
 import { StepPage } from "./step-page";
 import type { OnboardingStepProps } from "./step-props";
 

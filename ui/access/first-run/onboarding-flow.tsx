@@ -1,12 +1,12 @@
 /** The first-run wizard: shows the step at hand in its frame and takes it further. */
 import { useState } from "react";
 import type { OnboardingPath } from "../../../common/records/onboarding";
+import { RestoreStep } from "../restore/restore-step";
 import { AccountSetupStep } from "./account-setup-step";
 import { ImportStatementStep } from "./import-statement-step";
 import { MasterPasswordStep } from "./master-password-step";
 import { OnboardingLayout } from "./onboarding-layout";
 import { PathChoiceStep } from "./path-choice-step";
-import { RestoreStep } from "./restore-step";
 import { WelcomeStep } from "./welcome-step";
 import {
   choosePath,

@@ -5,7 +5,7 @@
 import type { OnboardingPath } from "../../../common/records/onboarding";
 import { track } from "../../shell/analytics";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
-import { onboardingService } from "../../shell/bridge/services";
+import { onboardingService } from "./onboarding-service";
 import {
   buildInitialStatuses,
   getOnboardingStepsForPath,

@@ -14,10 +14,10 @@ import { logger } from "../../shell/bridge/logger";
 import { getAppVersion, getDbSchemaVersion } from "../../shell/bridge/readers";
 import { type IconName, MinimalistIcon } from "../../shell/icons";
 import { openContactSupport } from "../../shell/links";
-import type { Logout } from "../../shell/session";
 import { useSnackbar } from "../../shell/snackbar";
 import { trackReadOnlyDialogAction } from "../../shell/status/family-sharing-events";
 import { PasswordField } from "../password-field";
+import type { Logout } from "../session";
 import {
   buildSchemaFailureSupportBody,
   type ReadOnlyAction,

@@ -7,9 +7,9 @@ import type { AppModeSnapshot } from "../../../common/records/app-mode";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { MinimalistIcon } from "../../shell/icons";
-import type { Logout } from "../../shell/session";
 import { isDurableReadOnly } from "../../shell/status/read-only";
 import { ConnectingLabel } from "../animated-ellipsis";
+import type { Logout } from "../session";
 import { titleBarButton } from "../title-bar-button";
 import {
   connectingPresentationFor,

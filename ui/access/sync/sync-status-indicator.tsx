@@ -1,4 +1,5 @@
 /** The cloud in the title bar: how the backups are doing, and the way to the family's drives. */
+import Box from "@mui/material/Box";
 import ButtonBase from "@mui/material/ButtonBase";
 import { useTheme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
@@ -19,7 +20,12 @@ import { BackupStatusModal } from "./family-sharing-dialog";
 import { SyncFailureDialog } from "./sync-failure-dialog";
 
 export function SyncStatusIndicator({ isCompact }: { isCompact: boolean }) {
-  return isDesktopShell() ? <SyncBadge isCompact={isCompact} /> : null;
+  return (
+    // The welcome tour points at it.
+    <Box data-tour="sync-status" sx={{ display: "flex", ml: 2 }}>
+      {isDesktopShell() && <SyncBadge isCompact={isCompact} />}
+    </Box>
+  );
 }
 
 function SyncBadge({ isCompact }: { isCompact: boolean }) {

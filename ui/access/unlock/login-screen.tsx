@@ -11,10 +11,11 @@ import type { BiometricType } from "../../../common/records/security";
 import { APP_CONFIG } from "../../shell/app-config";
 import { BRANDING_ASSETS } from "../../shell/branding";
 import { logger } from "../../shell/bridge/logger";
-import { securityService } from "../../shell/bridge/services";
 import { MinimalistIcon } from "../../shell/icons";
 import { useSecurePassword } from "../../shell/secure-password";
 import { PasswordField } from "../password-field";
+import { ForgotPassword } from "../reset/forgot-password";
+import { securityService } from "../security-service";
 import { StandaloneScreenLayout } from "./standalone-layout";
 
 const { APP_NAME, TAGLINE } = APP_CONFIG.BRANDING;
@@ -199,30 +200,6 @@ function PasswordSignIn(props: SignInProps & { autoFocus: boolean }) {
         {pending === "password" ? "Authenticating..." : `Unlock ${APP_NAME}`}
       </Button>
       <ForgotPassword disabled={pending !== null} onAsked={() => field.current?.focus()} />
-    </Box>
-  );
-}
-
-function ForgotPassword({ disabled, onAsked }: { disabled: boolean; onAsked(): void }) {
-  const [wasAsked, setAsked] = useState(false);
-  return (
-    <Box sx={{ mt: 1, minHeight: 40, display: "grid", placeItems: "center" }} aria-live="polite">
-      {wasAsked ? (
-        <Typography variant="body2" sx={{ textAlign: "center", textWrap: "balance" }}>
-          Resetting your master password comes with a later version of {APP_NAME}.
-        </Typography>
-      ) : (
-        <Button
-          variant="text"
-          disabled={disabled}
-          onClick={() => {
-            setAsked(true);
-            onAsked();
-          }}
-        >
-          Forgot Password?
-        </Button>
-      )}
     </Box>
   );
 }

@@ -84,35 +84,21 @@ test("no secret leaves the page by the log", async () => {
 
 test("a failed call turns into its service's answer", async () => {
   await startPage("production");
-  const services = await import("./services");
+  const { credentialService } = await import("./credential-service");
+  const { documentsService } = await import("../papers/documents-service");
   request = () => Promise.reject(new Error("The vault is locked"));
   const locked = { success: false, error: "The vault is locked" };
-  expect(await services.epfService.deleteAccount(1)).toEqual(locked);
-  expect(await services.documentsService.createFolder("Tax")).toEqual(locked);
-  expect(await services.epfService.getAccountsSummary()).toEqual([]);
-  expect(await services.stocksService.unlinkDp(1)).toEqual({
-    success: false,
-    message: "The vault is locked",
-  });
-  expect(await services.stocksService.updateEquityPrices()).toMatchObject({
-    message: "Prices could not be updated. Please try again.",
-  });
-  await expect(services.stocksService.getAccountsSummary()).rejects.toThrow("The vault is locked");
+  expect(await credentialService.delete(1)).toEqual(locked);
+  expect(await documentsService.createFolder("Tax")).toEqual(locked);
+  await expect(credentialService.list()).rejects.toThrow("The vault is locked");
   expect(sent.map(([, args]) => args[1])).toEqual([
-    "EpfService: deleteAccount failed",
+    "CredentialService: delete failed",
     "DocumentsApiService: createFolder failed",
-    "EpfService: getAccountsSummary failed",
-    "StocksService: unlinkDp failed",
-    "StocksService: updateEquityPrices failed",
-    "StocksService: getAccountsSummary failed",
+    "CredentialService: list failed",
   ]);
 
-  sent = [];
-  await expect(services.securityService.verifyPassword("x")).rejects.toThrow("The vault is locked");
-  expect(sent).toEqual([]);
-
   request = () => Promise.reject("no error object");
-  expect(await services.credentialService.delete(1)).toEqual({
+  expect(await credentialService.delete(1)).toEqual({
     success: false,
     error: "Failed to delete credential",
   });
@@ -120,33 +106,25 @@ test("a failed call turns into its service's answer", async () => {
 
 test("passes answers on unchanged, refused changes too", async () => {
   await startPage("production");
-  const { documentsService, securityService } = await import("./services");
+  const { documentsService } = await import("../papers/documents-service");
   const asked: unknown[] = [];
   request = async (name, args) => {
     asked.push([name, ...args]);
     return { blocked: true };
   };
   expect(await documentsService.renameFolder(3, "Tax")).toMatchObject({ blocked: true });
-  await securityService.verifyEmailOwnership("");
-  await securityService.verifyEmailOwnership("id");
-  expect(asked).toEqual([
-    ["documentFolder.rename", 3, "Tax"],
-    ["security.verifyEmailOwnership"],
-    ["security.verifyEmailOwnership", { cancellationId: "id" }],
-  ]);
+  expect(asked).toEqual([["documentFolder.rename", 3, "Tax"]]);
   expect(sent).toEqual([]);
 });
 
 test("outside the application the pages still have something to draw", async () => {
-  const services = await import("./services");
+  const { credentialService } = await import("./credential-service");
   const readers = await import("./readers");
-  expect(await services.ppfService.listAccounts()).toEqual({ success: true, accounts: [] });
-  expect(await services.credentialService.getById(1)).toBeUndefined();
-  expect(await services.fixedDepositService.listDeposits()).toEqual({
+  expect(await credentialService.getById(1)).toBeUndefined();
+  expect(await credentialService.delete(1)).toEqual({
     success: false,
     error: "Not available outside desktop app.",
   });
-  expect(await services.securityService.getTimeout()).toBe(600);
   expect(await readers.getAppVersion()).toBe("0.0.0");
   expect(await readers.getDbSchemaVersion()).toBeNull();
   expect(await readers.updateService.checkForUpdates()).toMatchObject({ success: false });

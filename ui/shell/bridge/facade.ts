@@ -48,6 +48,10 @@ export function buildFacade<Group extends object>(
   ) as Group;
 }
 
+/** The answers outside the application to whatever can only be done inside. */
+export const unavailable: Failure = { success: false, error: "Not available outside desktop app." };
+export const notInWeb: MessageFailure = { success: false, message: "Not available in web mode." };
+
 export function rethrow(error: unknown): never {
   throw error;
 }

@@ -3,7 +3,6 @@ import Box from "@mui/material/Box";
 import type { Theme } from "@mui/material/styles";
 import { type ReactNode, useEffect, useState } from "react";
 import { useLocation } from "react-router";
-import type { Logout } from "../session";
 import { TOUR_APP_SHELL_ID } from "../tour";
 import { ProfileMenu } from "./account-menu";
 import { isCompact, useCollapse, useTourRequests, useViewportWidth } from "./collapse";
@@ -15,10 +14,12 @@ import { TitleBar } from "./title-bar";
 
 interface AppLayoutProps {
   children: ReactNode;
-  onLogout: Logout;
+  /** What the title bar tells about the vault; in a narrow window it leaves out the words. */
+  status(isCompact: boolean): ReactNode;
+  onLogout(): void | Promise<void>;
 }
 
-export function AppLayout({ children, onLogout }: AppLayoutProps) {
+export function AppLayout({ children, status, onLogout }: AppLayoutProps) {
   const { pathname } = useLocation();
   const viewportWidth = useViewportWidth();
   const { collapsed, toggle, expand } = useCollapse(viewportWidth);
@@ -38,7 +39,7 @@ export function AppLayout({ children, onLogout }: AppLayoutProps) {
         isCompact={isCompact(viewportWidth)}
         collapsed={collapsed}
         onToggleSidebar={toggle}
-        onLogout={onLogout}
+        status={status}
       />
       <Box sx={{ flex: 1, minHeight: 0, display: "flex" }}>
         <Sidebar
@@ -53,7 +54,7 @@ export function AppLayout({ children, onLogout }: AppLayoutProps) {
         open={Boolean(accountAnchor)}
         anchorEl={accountAnchor}
         onClose={closeAccountMenu}
-        onLogout={() => onLogout()}
+        onLogout={onLogout}
       />
       <SubmenuPopover
         {...flyout.flyout}

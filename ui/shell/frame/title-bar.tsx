@@ -2,11 +2,9 @@
 import Box from "@mui/material/Box";
 import IconButton from "@mui/material/IconButton";
 import Tooltip from "@mui/material/Tooltip";
-import { Suspense } from "react";
+import { type ReactNode, Suspense } from "react";
 import { isDesktopShell } from "../bridge/desktop-shell";
 import { MinimalistIcon } from "../icons";
-import { ReadOnlyPill, SyncStatusIndicator } from "../screens";
-import type { Logout } from "../session";
 import { dragRegion, noDragRegion } from "./drag-region";
 import { LAYOUT_CONFIG } from "./layout";
 import { NotificationDropdown } from "./notification-dropdown";
@@ -17,10 +15,10 @@ interface TitleBarProps {
   isCompact: boolean;
   collapsed: boolean;
   onToggleSidebar(): void;
-  onLogout: Logout;
+  status(isCompact: boolean): ReactNode;
 }
 
-export function TitleBar({ isCompact, collapsed, onToggleSidebar, onLogout }: TitleBarProps) {
+export function TitleBar({ isCompact, collapsed, onToggleSidebar, status }: TitleBarProps) {
   const inDesktopShell = isDesktopShell();
   const controls = useWindowControls();
   const isMac = controls?.platform === "darwin";
@@ -28,12 +26,7 @@ export function TitleBar({ isCompact, collapsed, onToggleSidebar, onLogout }: Ti
     <Box component="header" sx={[bar, inDesktopShell && dragRegion]}>
       {controls && isMac && <WindowControls {...controls} />}
       <SidebarToggle {...{ isCompact, collapsed, onToggleSidebar }} />
-      <Suspense>
-        <Box data-tour="sync-status" sx={{ display: "flex", ml: 2 }}>
-          <SyncStatusIndicator isCompact={isCompact} />
-        </Box>
-        <ReadOnlyPill isCompact={isCompact} onLogout={onLogout} />
-      </Suspense>
+      <Suspense>{status(isCompact)}</Suspense>
       <Box sx={{ flex: 1 }} />
       <Box sx={{ display: "flex", gap: 2, mr: "30px" }}>
         <PrivacyToggle size="small" />
@@ -49,7 +42,7 @@ export function TitleBar({ isCompact, collapsed, onToggleSidebar, onLogout }: Ti
   );
 }
 
-function SidebarToggle({ isCompact, collapsed, onToggleSidebar }: Omit<TitleBarProps, "onLogout">) {
+function SidebarToggle({ isCompact, collapsed, onToggleSidebar }: Omit<TitleBarProps, "status">) {
   const label = collapsed ? "Expand Sidebar" : "Collapse Sidebar";
   return (
     <Tooltip title={label}>

@@ -1,5 +1,5 @@
 /** Usage events of the mutual-fund screens, each with what it tells. */
-import { track } from "../analytics";
+import { track } from "../shell/analytics";
 
 type Nothing = Record<string, never>;
 

@@ -4,11 +4,6 @@ import Typography from "@mui/material/Typography";
 import { format, parse } from "date-fns";
 import type { ReactNode } from "react";
 
-export const PARTIAL_TOOLTIP =
-  "The previous closing price is not available for some holdings, so this value may not reflect the full change.";
-export const NONE_TOOLTIP = "Previous closing price is not available for the holdings.";
-export const COMPARISON_TOOLTIP = "Compared to the previous day market close.";
-
 export const CONTEXT_LABELS = { category: "Category", amc: "AMC", scheme: "Scheme" };
 
 /** Pixels, like the widths below. */

@@ -3,9 +3,9 @@
  * somebody is there, and asks.
  */
 import { useEffect, useEffectEvent } from "react";
-import { APP_CONFIG } from "./app-config";
-import { logger } from "./bridge/logger";
-import { securityService } from "./bridge/services";
+import { APP_CONFIG } from "../shell/app-config";
+import { logger } from "../shell/bridge/logger";
+import { securityService } from "./security-service";
 
 /** The user said so, nobody was there, or newer data from another device has been taken in. */
 export type LogoutReason = "manual" | "timeout" | "cloud_update";

@@ -1,7 +1,7 @@
 /** Stands where a vault from Google Drive will be taken over to this computer. */
 import Button from "@mui/material/Button";
-import { StepPage } from "./step-page";
-import type { OnboardingStepProps } from "./step-props";
+import { StepPage } from "../first-run/step-page";
+import type { OnboardingStepProps } from "../first-run/step-props";
 
 export function RestoreStep({ onBack, loading, error }: Omit<OnboardingStepProps, "onSubmit">) {
   return (

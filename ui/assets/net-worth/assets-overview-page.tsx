@@ -1,6 +1,6 @@
 /** What stands at the head of all asset pages. */
 import Typography from "@mui/material/Typography";
-import { PageContainer } from "./page-container";
+import { PageContainer } from "../../shell/page/page-container";
 
 export function AssetsOverviewPage() {
   return (

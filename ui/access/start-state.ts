@@ -1,8 +1,9 @@
 /** What the window finds when it starts: a vault to unlock, one already open, or a first run to go on with. */
 import type { OnboardingPath, OnboardingStep } from "../../common/records/onboarding";
 import type { BiometricType } from "../../common/records/security";
-import { logger } from "./bridge/logger";
-import { onboardingService, securityService } from "./bridge/services";
+import { logger } from "../shell/bridge/logger";
+import { onboardingService } from "./first-run/onboarding-service";
+import { securityService } from "./security-service";
 
 /** Where the first-run wizard takes up again. */
 type ResumeStep =

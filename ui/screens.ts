@@ -1,0 +1,18 @@
+/** The screens outside all pages: before somebody is signed in, over the pages, and in their frame. */
+import { screen } from "./shell/page/routing";
+
+export const LoginScreenWithLanding = screen(
+  async () => (await import("./access/unlock/login-screen")).LoginScreenWithLanding,
+);
+export const OnboardingFlow = screen(
+  async () => (await import("./access/first-run/onboarding-flow")).OnboardingFlow,
+);
+export const ClosingSessionOverlay = screen(
+  async () => (await import("./access/unlock/closing-overlay")).ClosingSessionOverlay,
+);
+export const SyncStatusIndicator = screen(
+  async () => (await import("./access/sync/sync-status-indicator")).SyncStatusIndicator,
+);
+export const ReadOnlyPill = screen(
+  async () => (await import("./access/read-only/read-only-pill")).ReadOnlyPill,
+);
