@@ -3,3 +3,7 @@ export interface AccountProfile {
   name: string;
   email: string;
 }
+
+export interface AccountRequests {
+  getProfile(): AccountProfile | null;
+}

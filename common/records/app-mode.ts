@@ -2,6 +2,7 @@
  * Whether this device may change the vault. Three gates decide it together; the core keeps them, and
  * both sides tell by the same rules a state that passes by itself from one that lasts.
  */
+import type { DevicesStatus } from "./devices";
 
 /** In the order in which they are passed: the first one that isn't open is the one to name. */
 export const APP_MODE_GATE_ORDER = ["syncLock", "dataUpToDate", "schemaCompatible"] as const;
@@ -73,4 +74,14 @@ function isAtWorkBehindLock(snapshot: AppModeSnapshot, gate: GateName): boolean 
   if (snapshot.gates.syncLock?.ok !== true) return false;
   const yetToReport = snapshot.primaryBlockingGate === gate && !snapshot.gates[gate];
   return yetToReport || isGateAtWork(snapshot, gate);
+}
+
+export interface AppModeRequests {
+  getSnapshot(): AppModeSnapshot;
+  ensureReady(options?: { resume?: boolean; forceAcquireLock?: boolean }): { canWrite: boolean };
+  getDevicesStatus(): DevicesStatus;
+  updatePasswordFromCloud(request: {
+    password: string;
+  }): { ok: true; canWrite: boolean } | { ok: false; reason: string; message: string };
+  applyDownloadedCloudData(): { ok: true } | { ok: false; message: string };
 }

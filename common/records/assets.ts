@@ -1,5 +1,12 @@
 /** Real estate, gold and silver, vehicles, and anything else of value. */
-import type { AccountSummaryBucket, EntityLink, HouseholdRecord } from "./household";
+import type {
+  AccountSummaryBucket,
+  EntityLink,
+  HouseholdRecord,
+  RecordFields,
+  Summary,
+} from "./household";
+import type { CommandResult, RecordResult } from "./results";
 
 interface Asset extends HouseholdRecord {
   purchase_date: string | null;
@@ -57,3 +64,56 @@ export type PropertyBucket = AccountSummaryBucket<{ propertyIds: number[]; prope
 export type VehicleBucket = AccountSummaryBucket<{ vehicleIds: number[]; vehicleCount: number }>;
 /** Gold and silver, and other assets alike. */
 export type AssetBucket = AccountSummaryBucket<{ assetIds: number[]; assetCount: number }>;
+
+/** And for gold and silver as for other assets. */
+interface Assets<Asset extends GoldSilverAsset | MiscAsset> {
+  listAssets(): RecordResult<{ assets: AssetEntry<Asset>[] }>;
+  getAsset(id: number): RecordResult<AssetEntry<Asset>>;
+  createAsset(asset: RecordFields<Asset>, owners: EntityLink[]): RecordResult<AssetEntry<Asset>>;
+  updateAsset(
+    id: number,
+    asset: RecordFields<Asset>,
+    owners: EntityLink[],
+  ): RecordResult<AssetEntry<Asset>>;
+  deleteAsset(id: number): CommandResult;
+}
+
+export interface OtherAssetRequests {
+  goldSilver: { assets: Assets<GoldSilverAsset>; summary: Summary<AssetBucket> };
+  vehicles: {
+    assets: {
+      listVehicles(): RecordResult<{ vehicles: VehicleEntry[] }>;
+      getVehicle(id: number): RecordResult<VehicleEntry>;
+      createVehicle(
+        vehicle: RecordFields<VehicleAsset>,
+        owners: EntityLink[],
+      ): RecordResult<VehicleEntry>;
+      updateVehicle(
+        id: number,
+        vehicle: RecordFields<VehicleAsset>,
+        owners: EntityLink[],
+      ): RecordResult<VehicleEntry>;
+      deleteVehicle(id: number): CommandResult;
+    };
+    summary: Summary<VehicleBucket>;
+  };
+  misc: { assets: Assets<MiscAsset>; summary: Summary<AssetBucket> };
+}
+
+export interface RealEstateRequests {
+  properties: {
+    listProperties(): RecordResult<{ properties: PropertyEntry[] }>;
+    getProperty(id: number): RecordResult<PropertyEntry>;
+    createProperty(
+      property: RecordFields<RealEstateProperty>,
+      owners: EntityLink[],
+    ): RecordResult<PropertyEntry>;
+    updateProperty(
+      id: number,
+      property: RecordFields<RealEstateProperty>,
+      owners: EntityLink[],
+    ): RecordResult<PropertyEntry>;
+    deleteProperty(id: number): CommandResult;
+  };
+  summary: Summary<PropertyBucket>;
+}

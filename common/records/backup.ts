@@ -1,5 +1,6 @@
 /** The backups in the family's drives: their state, their files, and what changing them answers. */
-import type { Failure, Success } from "./results";
+import type { EmailSignInRequest } from "./onboarding";
+import type { CommandResult, Failure, Success } from "./results";
 
 export type DriveStatus = "synced" | "syncing" | "error" | "out_of_sync" | "never_synced";
 
@@ -101,4 +102,15 @@ export interface OrphanCleanupResult {
   trackedCount: number;
   deletedFiles: { name: string; size: string }[];
   error?: string;
+}
+
+export interface BackupRequests {
+  getSyncStatus(): SyncStatus;
+  /** Every drive when no ids are given. */
+  triggerSync(emailIds?: number[], force?: boolean): BackupSyncResult[];
+  reconnectEmail(emailId: number): ReconnectResult;
+  removeDrive(emailId: number): CommandResult;
+  addDrive(request: EmailSignInRequest): AddDriveResult;
+  getDriveMetadata(email: string): DriveMetadata;
+  cleanupOrphanedFiles(emailId: number): OrphanCleanupResult;
 }

@@ -1,4 +1,6 @@
 /** Saved logins. */
+import type { DeleteResult, RecordResult } from "./results";
+
 export interface Credential {
   id: number;
   title: string;
@@ -16,3 +18,11 @@ export interface Credential {
 export type CredentialFields = { title: string } & Partial<
   Omit<Credential, "id" | "title" | "created_at" | "updated_at">
 >;
+
+export interface CredentialRequests {
+  getById(id: number): Credential | null | undefined;
+  list(): Credential[];
+  create(credential: CredentialFields): RecordResult<{ credential: Credential }>;
+  update(id: number, changes: Partial<CredentialFields>): RecordResult<{ credential: Credential }>;
+  delete(id: number): DeleteResult;
+}

@@ -1,5 +1,12 @@
 /** Bank accounts, fixed deposits and recurring deposits. */
-import type { AccountSummaryBucket, EntityLink, HouseholdRecord } from "./household";
+import type {
+  AccountSummaryBucket,
+  EntityLink,
+  HouseholdRecord,
+  RecordFields,
+  Summary,
+} from "./household";
+import type { CommandResult, RecordResult } from "./results";
 
 export interface SavingsAccount extends HouseholdRecord {
   bank_name: string | null;
@@ -59,3 +66,36 @@ export type DepositsBucket = AccountSummaryBucket<{
   rdIds: number[];
   rdCount: number;
 }>;
+
+/** The same for both kinds of deposits. */
+interface Deposits<Deposit extends FixedDeposit | RecurringDeposit, Entry extends object> {
+  listDeposits(): RecordResult<{ deposits: Entry[] }>;
+  getDeposit(id: number): RecordResult<Entry>;
+  createDeposit(deposit: RecordFields<Deposit>, links: EntityLink[]): RecordResult<Entry>;
+  updateDeposit(
+    id: number,
+    deposit: RecordFields<Deposit>,
+    links: EntityLink[],
+  ): RecordResult<Entry>;
+  deleteDeposit(id: number): CommandResult;
+}
+
+export interface DepositRequests {
+  savings: {
+    listAccounts(): RecordResult<{ accounts: SavingsAccountEntry[] }>;
+    getAccount(id: number): RecordResult<SavingsAccountEntry>;
+    createAccount(
+      account: RecordFields<SavingsAccount>,
+      links: EntityLink[],
+    ): RecordResult<SavingsAccountEntry>;
+    updateAccount(
+      id: number,
+      account: RecordFields<SavingsAccount>,
+      links: EntityLink[],
+    ): RecordResult<SavingsAccountEntry>;
+    deleteAccount(id: number): CommandResult;
+  };
+  fixedDeposits: Deposits<FixedDeposit, FixedDepositEntry>;
+  recurringDeposits: Deposits<RecurringDeposit, RecurringDepositEntry>;
+  summary: Summary<DepositsBucket>;
+}

@@ -1,5 +1,5 @@
 /** The documents vault: files in folders, and their attachments to records. */
-import type { Failure, Success } from "./results";
+import type { CommandResult, Failure, RecordResult, Success } from "./results";
 
 export interface VaultDocument {
   id: string;
@@ -59,3 +59,30 @@ export type DocumentAddResult =
 /** "HAS_ENTITY_LINKS": some record still has the document attached. */
 export type DocumentRemoveResult =
   Success<{ documentDeleted: true }> | (Failure & { code?: "HAS_ENTITY_LINKS" });
+
+export interface DocumentRequests {
+  list(table: EntityTableName, entityId: number): DocumentListResult;
+  attachToEntity(
+    documentIds: string[],
+    table: EntityTableName,
+    entityId: number,
+  ): RecordResult<{ documentIds: string[]; attachedCount: number }>;
+  getContent(documentId: string): DocumentContentResult;
+  /** Ends the attachment; the document stays in the vault. */
+  remove(documentId: string, table: EntityTableName, entityId: number): CommandResult;
+  saveToFile(documentId: string): DocumentSaveResult;
+}
+
+export interface FolderRequests {
+  listFolders(): RecordResult<{ folders: VaultFolder[] }>;
+  listRootFiles(): RecordResult<{ documents: VaultDocument[] }>;
+  listFolderFiles(folderId: number): RecordResult<{ documents: VaultDocument[] }>;
+  create(name: string): RecordResult<{ folder: VaultFolder }>;
+  rename(folderId: number, name: string): RecordResult<{ folder: VaultFolder }>;
+  delete(folderId: number): CommandResult;
+  addToRoot(filePath: string): DocumentAddResult;
+  addToFolder(filePath: string, folderId: number): DocumentAddResult;
+  removeFile(documentId: string): DocumentRemoveResult;
+  /** To the vault's root without a folder. */
+  moveFile(documentId: string, folderId: number | null): RecordResult<{ unchanged?: true }>;
+}

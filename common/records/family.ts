@@ -107,3 +107,73 @@ export type FamilyResult<Payload extends object = object> =
 export type IdentityAdded = FamilyResult<{ profile: FamilyProfile; identity: ProfileIdentity }>;
 export type IdentityRemoved = FamilyResult<{ data: FamilyProfile }>;
 export type ContactsChanged = FamilyResult<{ contacts: ProfileContacts }>;
+
+/** An identity document is added by its id when it is known already, else by its value. */
+interface AddPan {
+  profileId: number;
+  panId?: number;
+  panValue?: string;
+}
+interface AddAadhaar {
+  profileId: number;
+  aadhaarId?: number;
+  aadhaarValue?: string;
+}
+interface AddDrivingLicense {
+  profileId: number;
+  drivingLicenseId?: number;
+  drivingLicenseValue?: string;
+}
+interface AddVoterId {
+  profileId: number;
+  voterIdId?: number;
+  voterIdValue?: string;
+}
+interface AddPassport {
+  profileId: number;
+  passportId?: number;
+  passportValue?: string;
+}
+
+export interface FamilyRequests {
+  listProfiles(): FamilyProfile[];
+  getProfile(profileId: number): FamilyProfile | null;
+  getProfileContacts(profileId: number): ProfileContacts;
+  getProfileIdentity(profileId: number): ProfileIdentity;
+  createProfile(profile: NewProfile): FamilyResult<{ profile: FamilyProfile }>;
+  updateProfile(changes: ProfileChanges): FamilyResult<{ data: FamilyProfile }>;
+  deleteProfile(profileId: number): FamilyResult;
+
+  /** Identity documents that belong to nobody yet. */
+  listUnlinkedPans(): PanRecord[];
+  listUnlinkedAadhaars(): IdentityRecord[];
+  listUnlinkedDrivingLicenses(): IdentityRecord[];
+  listUnlinkedVoterIds(): IdentityRecord[];
+  listUnlinkedPassports(): IdentityRecord[];
+  addProfilePan(request: AddPan): IdentityAdded;
+  addProfileAadhaar(request: AddAadhaar): IdentityAdded;
+  addProfileDrivingLicense(request: AddDrivingLicense): IdentityAdded;
+  addProfileVoterId(request: AddVoterId): IdentityAdded;
+  addProfilePassport(request: AddPassport): IdentityAdded;
+  removeProfilePan(profileId: number): IdentityRemoved;
+  removeProfileAadhaar(profileId: number): IdentityRemoved;
+  removeProfileDrivingLicense(profileId: number): IdentityRemoved;
+  removeProfileVoterId(profileId: number): IdentityRemoved;
+  removeProfilePassport(profileId: number): IdentityRemoved;
+
+  /** Contacts that this member doesn't have yet. */
+  listEmails(profileId: number): EmailRecord[];
+  listPhones(profileId: number): PhoneRecord[];
+  addProfileEmail(request: {
+    profileId: number;
+    emailId?: number;
+    emailValue?: string;
+  }): ContactsChanged;
+  removeProfileEmail(request: { profileId: number; emailId: number }): ContactsChanged;
+  addProfilePhone(request: {
+    profileId: number;
+    phoneId?: number;
+    phoneValue?: string;
+  }): ContactsChanged;
+  removeProfilePhone(request: { profileId: number; phoneId: number }): ContactsChanged;
+}

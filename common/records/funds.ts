@@ -1,5 +1,6 @@
 /** Mutual funds: folios, their transactions, and the figures that the investment screens show. */
 import type { AccountSummaryBucket, DayChange } from "./household";
+import type { MessageResult } from "./results";
 
 export const TRANSACTION_TYPES = [
   "PURCHASE",
@@ -502,4 +503,32 @@ export interface FolioDeleteGroup {
 export interface LinkableFolio extends FolioDeleteEntry {
   profileId: number | null;
   profileName: string | null;
+}
+
+/** A read of one moment, null when there is nothing to date. */
+type DateAnswer = MessageResult<{ date: string | null }>;
+
+export interface FundRequests {
+  getAccountsSummary(): FundBucket[];
+  getPortfolioSummary(accounts: string[]): MessageResult<{ data: MutualFundPortfolioSummary }>;
+  getDetailedView(query: {
+    selectedAccounts: string[];
+    viewType: FundViewType;
+  }): MessageResult<{ data: DetailedViewGroup[] }>;
+  getFolioTransactionsSummary(folioId: number): FolioTransactionsSummary | null;
+  getRealizedPAndL(folioIds: number[]): RealizedPAndLResult;
+  getRecentTransactions(query: TransactionQuery): RecentTransactionsResult;
+  getInvestmentHistory(query: { folioIds?: number[] }): InvestmentHistory;
+  getAnalyticsOverview(query: { folioIds?: number[] }): AnalyticsOverview;
+  getSchemeHoldings(query: { isin: string; folioIds: number[] }): SchemeHoldings | null;
+  getLatestNavDate(): DateAnswer;
+  getLatestUpdateTime(): DateAnswer;
+  updateAllNavs(): { success: boolean; message: string };
+  getFolioGroupsForDelete(): MessageResult<{ data: FolioDeleteGroup[] }>;
+  deleteFolio(folioId: number): MessageResult;
+  deleteByProfile(profileId: number): MessageResult<{ deletedFolioCount: number }>;
+  deleteNonLinkedFolios(): MessageResult<{ deletedFolioCount: number }>;
+  getFoliosForLink(accounts: string[]): MessageResult<{ data: LinkableFolio[] }>;
+  setFolioProfile(folioId: number, profileId: number): MessageResult;
+  unlinkFolio(folioId: number): MessageResult;
 }

@@ -60,3 +60,7 @@ export interface DayChange {
   /** True when the figure leaves out some holding that has a value. */
   partial: boolean;
 }
+
+export interface Summary<Bucket> {
+  getAccountsSummary(): Bucket[];
+}

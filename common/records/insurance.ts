@@ -1,5 +1,13 @@
 /** Life, health and vehicle insurance policies. */
-import type { AccountSummaryBucket, EntityLink, HouseholdRecord, VehicleLink } from "./household";
+import type {
+  AccountSummaryBucket,
+  EntityLink,
+  HouseholdRecord,
+  RecordFields,
+  Summary,
+  VehicleLink,
+} from "./household";
+import type { CommandResult, RecordResult } from "./results";
 
 export interface InsurancePolicy extends HouseholdRecord {
   insurer: string | null;
@@ -38,3 +46,19 @@ export type InsuranceBucket = AccountSummaryBucket<{
   vehiclePolicyIds: number[];
   vehicleCount: number;
 }>;
+
+/** The five operations that every kind of policy has. */
+interface Policies<Policy extends InsurancePolicy, Entry extends object, Link> {
+  listPolicies(): RecordResult<{ policies: Entry[] }>;
+  getPolicy(id: number): RecordResult<Entry>;
+  createPolicy(policy: RecordFields<Policy>, links: Link[]): RecordResult<Entry>;
+  updatePolicy(id: number, policy: RecordFields<Policy>, links: Link[]): RecordResult<Entry>;
+  deletePolicy(id: number): CommandResult;
+}
+
+export interface InsuranceRequests {
+  life: Policies<InsurancePolicy, PolicyEntry, EntityLink>;
+  health: Policies<InsurancePolicy, PolicyEntry, EntityLink>;
+  vehicle: Policies<VehiclePolicy, VehiclePolicyEntry, VehicleLink>;
+  summary: Summary<InsuranceBucket>;
+}

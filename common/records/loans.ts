@@ -4,8 +4,11 @@ import type {
   EntityLink,
   HouseholdRecord,
   PropertyLink,
+  RecordFields,
+  Summary,
   VehicleLink,
 } from "./household";
+import type { CommandResult, RecordResult } from "./results";
 
 export interface Loan extends HouseholdRecord {
   lender_name: string | null;
@@ -27,3 +30,24 @@ export interface LoanEntry {
 }
 
 export type LoanBucket = AccountSummaryBucket<{ loanIds: number[]; loanCount: number }>;
+
+export interface LoanRequests {
+  loans: Summary<LoanBucket> & {
+    listLoans(): RecordResult<{ loans: LoanEntry[] }>;
+    getLoan(id: number): RecordResult<LoanEntry>;
+    createLoan(
+      loan: RecordFields<Loan>,
+      borrowers: EntityLink[],
+      vehicles: VehicleLink[],
+      properties: PropertyLink[],
+    ): RecordResult<LoanEntry>;
+    updateLoan(
+      id: number,
+      loan: RecordFields<Loan>,
+      borrowers: EntityLink[],
+      vehicles: VehicleLink[],
+      properties: PropertyLink[],
+    ): RecordResult<LoanEntry>;
+    deleteLoan(id: number): CommandResult;
+  };
+}

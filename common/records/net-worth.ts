@@ -1,5 +1,6 @@
 /** The household's balance on one page. Amounts are rupees. */
 import type { AccountSummaryBucket, DayChange } from "./household";
+import type { MessageResult } from "./results";
 
 interface Value {
   marketValue: number;
@@ -48,3 +49,10 @@ export type NetWorthBucket = AccountSummaryBucket<{
   /** The account's own net worth, as short rupee text. */
   secondaryLabel: string;
 }>;
+
+export interface NetWorthRequests {
+  /** Without a selection all accounts count, with an empty one none. */
+  getSnapshot(
+    accounts?: string[],
+  ): MessageResult<{ data: { buckets: NetWorthBucket[]; snapshot: NetWorthSnapshot } }>;
+}

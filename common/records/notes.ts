@@ -1,4 +1,6 @@
 /** The household's short notes. */
+import type { CommandResult, DeleteResult, RecordResult } from "./results";
+
 export interface Note {
   id: number;
   title: string;
@@ -9,4 +11,16 @@ export interface Note {
   is_pinned: 0 | 1;
   created_at: string;
   updated_at: string;
+}
+
+export interface NoteRequests {
+  getById(id: number): Note | null | undefined;
+  list(): Note[];
+  create(note: { title: string; body?: string }): RecordResult<{ note: Note }>;
+  update(id: number, changes: { title?: string; body?: string }): RecordResult<{ note: Note }>;
+  delete(id: number): DeleteResult;
+  /** The ids of all notes that aren't pinned, in their new order. */
+  reorder(ids: number[]): CommandResult;
+  pin(id: number): RecordResult<{ note: Note }>;
+  unpin(id: number): RecordResult<{ note: Note }>;
 }

@@ -1,5 +1,6 @@
 /** One entry of the notifications menu. */
 import type { NotificationPriority, NotificationType } from "../notifications";
+import type { CommandResult } from "./results";
 
 export interface NotificationRecord {
   id: string;
@@ -14,4 +15,13 @@ export interface NotificationRecord {
   expiresAt?: Date;
   /** `href` is the page that the menu opens for it. */
   metadata?: { href?: string };
+}
+
+export interface NotificationRequests {
+  /** Oldest first. */
+  getNotifications(): NotificationRecord[];
+  markNotificationRead(id: string): CommandResult;
+  clearNotifications(): CommandResult;
+  /** Opens a web or mail link with the program that the system has for it. */
+  openExternal(url: string): CommandResult;
 }

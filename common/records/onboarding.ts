@@ -1,5 +1,6 @@
 /** Answers of the first-run wizard: a new vault, or one restored from the cloud. */
-import type { Failure, Success } from "./results";
+import type { SignInProviderInfo } from "../sign-in";
+import type { CommandResult, Failure, Success } from "./results";
 
 export type OnboardingStep = "password" | "email" | "done";
 export type OnboardingPath = "new" | "restore" | null;
@@ -54,3 +55,25 @@ export type RestoreUnlockResult =
         | "decrypt"
         | "windowsKeystore";
     });
+
+export interface OnboardingRequests {
+  checkStatus(): boolean;
+  getStep(): OnboardingStep;
+  getPath(): OnboardingPath;
+  setPath(path: OnboardingPath): CommandResult;
+  setupPassword(password: string): boolean;
+  emailSignIn(request: EmailSignInRequest): EmailSignInResult;
+  restoreEmailSignIn(request: EmailSignInRequest | string): RestoreSignInResult;
+  restoreClearSession(): CommandResult;
+  restoreDiscoverVaults(): DiscoverVaultsResult;
+  restoreUnlock(request: { password: string } | string): RestoreUnlockResult;
+  abandonNewVaultForRestore(request: { email: string }): CommandResult;
+  completeRestore(): CommandResult;
+  markOnboardingComplete(): boolean;
+}
+
+export interface EmailRequests {
+  getSupportedProviders(): SignInProviderInfo[];
+  getOAuthTimeout(): { timeoutSeconds: number };
+  cancelOAuthFlow(request: { provider: string; cancellationId: string }): { success: boolean };
+}

@@ -1,4 +1,5 @@
 /** What the portal windows bring home, as far as the window learns of it. */
+import type { Success } from "./results";
 
 export type PortalProvider = "cams" | "cdsl" | "nsdl" | "epfo";
 
@@ -25,4 +26,9 @@ export interface PortalDataReadyOutcome {
 export interface CamsStatementSubmission {
   email: string;
   password: string;
+}
+
+export interface PortalRequests {
+  /** What the portal brings home arrives later, as events. */
+  open(provider: PortalProvider, options?: PortalOptions): Success;
 }

@@ -15,3 +15,6 @@ export interface MessageFailure {
   success: false;
   message: string;
 }
+
+/** Without an error text there was nothing to delete. */
+export type DeleteResult = Success | { success: false; error?: string };

@@ -1,5 +1,6 @@
 /** Provident fund and pension accounts. Each belongs to one family member at most. */
-import type { AccountSummaryBucket } from "./household";
+import type { AccountSummaryBucket, Summary } from "./household";
+import type { CommandResult, DeleteResult, RecordResult } from "./results";
 
 /** The member that an account belongs to, and whether the user or a portal capture said so. */
 export interface AccountProfileLink {
@@ -70,3 +71,37 @@ export type PpfAccountFields = AccountFields<PpfAccount, "account_number">;
 export type NpsAccountFields = AccountFields<NpsAccount, "pran">;
 
 export type RetirementBucket = AccountSummaryBucket<{ accountIds: number[]; accountCount: number }>;
+
+/** Every operation that an account of PPF and NPS has. */
+interface RetirementAccounts<Account, Fields> extends Summary<RetirementBucket> {
+  listAccounts(): RecordResult<{ accounts: RetirementEntry<Account>[] }>;
+  getAccount(id: number): RecordResult<RetirementEntry<Account>>;
+  /** A new account without an id. */
+  createOrUpdateAccount(
+    account: Fields,
+    profileId: number | null,
+    accountId?: number | null,
+  ): RecordResult<RetirementEntry<Account>>;
+  deleteAccount(id: number): CommandResult;
+}
+
+export interface EpfRequests extends Summary<RetirementBucket> {
+  listAccounts(): RetirementEntry<EpfAccount>[];
+  getAccount(id: number): RetirementEntry<EpfAccount> | null;
+  /** A new account without an id. */
+  createOrUpdateAccount(
+    account: EpfAccountFields,
+    profileId: number | null,
+    accountId?: number | null,
+  ): RecordResult<{ id: number }>;
+  deleteAccount(id: number): DeleteResult;
+  /** All that the user may change of an account that the portal keeps up to date. */
+  updatePortalMetadata(
+    accountId: number,
+    profileId: number | null,
+    notes: string | null,
+  ): CommandResult;
+}
+
+export type PpfRequests = RetirementAccounts<PpfAccount, PpfAccountFields>;
+export type NpsRequests = RetirementAccounts<NpsAccount, NpsAccountFields>;

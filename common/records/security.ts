@@ -1,4 +1,5 @@
 /** Answers of sign-in and of the master-password reset. */
+import type { CommandResult } from "./results";
 
 /** What the device unlocks with; null when it couldn't say. */
 export type BiometricType = "touchid" | "faceid" | "windowshello" | "none" | null;
@@ -46,4 +47,27 @@ export interface PasswordResetAnswer {
   passwordReset: ResetStepResult;
   /** Always null: the upload goes on behind the answer and shows in the backup status. */
   cloudBackup?: null;
+}
+
+export interface SecurityRequests {
+  verifyPassword(password: string): boolean;
+  authenticateWithBiometrics(reason?: string): BiometricAuthResult;
+  isBiometricAvailable(): boolean;
+  getBiometricType(): BiometricType;
+  validateRecoveryKeysAndFetchEmail(): RecoveryCheckResult;
+  verifyEmailOwnership(request?: { cancellationId?: string }): EmailOwnershipResult;
+  acquireSyncLock(): SyncLockAttempt;
+  resetPassword(newPassword: string): PasswordResetAnswer;
+  commitPasswordReset(): PasswordResetAnswer;
+  retryPasswordResetUpload(): ResetStepResult;
+  cleanupPasswordResetSession(): CommandResult;
+  logout(reason?: LogoutReason): boolean;
+  clearRecoverySession(): boolean;
+  checkAuth(): boolean;
+  updateActivity(): boolean;
+  checkTimeout(): boolean;
+  /** Seconds. */
+  getTimeout(): number;
+  setTimeout(seconds: number): boolean;
+  setWindowTitle(title: string): boolean;
 }

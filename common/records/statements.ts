@@ -148,3 +148,7 @@ export interface TransactionOutcome {
   created: Explained<ParsedTransaction>[];
   ignored: Explained<ParsedTransaction>[];
 }
+
+export interface StatementRequests {
+  processStatement(request: { filePath: string; password: string }): StatementImportAnswer;
+}

@@ -1,5 +1,6 @@
 /** Demat accounts and the securities in them. */
 import type { AccountSummaryBucket, DayChange } from "./household";
+import type { MessageFailure, MessageResult, Success } from "./results";
 
 /** Answer of a refresh of the stock prices. */
 export interface EquityPriceUpdateResult {
@@ -100,4 +101,24 @@ export interface DematAccountView {
 export interface StockViews {
   Stock: StockHoldingView;
   DPAccount: DematAccountView;
+}
+
+type StockDateAnswer = { success: boolean; date: string | null };
+
+export interface DematRequests {
+  getAccountsSummary(): DematBucket[];
+  getDpsForLink(accounts: string[]): MessageResult<{ data: DpLinkDetail[] }>;
+  setDpProfile(dpId: number, profileId: number): MessageResult;
+  unlinkDp(dpId: number): MessageResult;
+  getStockPortfolioSummary(dpIds: number[]): MessageResult<{ data: StockPortfolioSummary }>;
+  getStockDetailedView(query: {
+    dpIds: number[];
+    viewType: keyof StockViews;
+  }):
+    | Success<{ data: StockHoldingView[] | DematAccountView[] }>
+    | (MessageFailure & { data: never[] });
+  getStockLatestCloseDate(): StockDateAnswer;
+  getStockLatestSyncTime(): StockDateAnswer;
+  updateEquityPrices(): EquityPriceUpdateResult;
+  deleteDpAccount(dpId: number): MessageResult;
 }

@@ -11,3 +11,7 @@ export interface ContactSupportResult {
   submissionId?: string;
   error?: string;
 }
+
+export interface SupportRequests {
+  submitContact(request: ContactSupportRequest): ContactSupportResult;
+}

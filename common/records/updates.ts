@@ -1,4 +1,5 @@
 /** Where the application's own updates stand. */
+import type { CommandResult, Failure, Success } from "./results";
 
 export interface UpdateStatus {
   checking: boolean;
@@ -14,4 +15,13 @@ export interface UpdateStatus {
 export interface PostUpdateInfo {
   show: boolean;
   version: string;
+}
+
+export interface UpdateRequests {
+  check(): Success<{ skipped?: true; message?: string }> | Failure;
+  install(): CommandResult;
+  getStatus(): UpdateStatus | null;
+  getPostUpdateInfo(): PostUpdateInfo;
+  setBetaChannel(enabled: boolean): CommandResult;
+  isBetaEnabled(): boolean;
 }
