@@ -5,20 +5,20 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
-import { CasStatementParser } from "../core/funds/statements/cas-parser";
-import { withPdf } from "../core/funds/statements/pdf-document";
-import { PdfTextExtractor } from "../core/funds/statements/pdf-text";
-import { PdfValidator } from "../core/funds/statements/pdf-validator";
-import { PdfTypeExtractor } from "../core/funds/statements/statement-type";
-import { useTestPlatform } from "../core/platform/test-platform";
-import { longStatement } from "../standins/statements/small-statement";
-import { drawStatement } from "../standins/statements/statement-pdf";
-import { type Measurement, median } from "./measurement";
+import { CasStatementParser } from "../../core/funds/statements/cas-parser";
+import { withPdf } from "../../core/funds/statements/pdf-document";
+import { PdfTextExtractor } from "../../core/funds/statements/pdf-text";
+import { PdfValidator } from "../../core/funds/statements/pdf-validator";
+import { PdfTypeExtractor } from "../../core/funds/statements/statement-type";
+import { useTestPlatform } from "../../core/platform/test-platform";
+import { longStatement } from "../../standins/statements/small-statement";
+import { drawStatement } from "../../standins/statements/statement-pdf";
+import { type Measurement, median } from "../measurement";
 
 const ROUNDS = 7;
 const PASSWORD = "x1";
 
-export async function measureStatements(): Promise<Measurement[]> {
+export async function measure(): Promise<Measurement[]> {
   // An installed application writes no debug files.
   useTestPlatform({ isPackaged: true });
   const bytes = await drawStatement(longStatement(10_000), PASSWORD);

@@ -1,10 +1,10 @@
 /** The vault store against the database engine alone, with 100,000 transactions in the vault. */
 import { createCipheriv, randomBytes } from "node:crypto";
-import { BaseRepository } from "../core/store/base-repository";
-import type { Connection } from "../core/store/connection";
-import type { DatabaseService } from "../core/store/database";
-import { openTestVault } from "../core/store/test-vault";
-import { type Measurement, median } from "./measurement";
+import { BaseRepository } from "../../core/store/base-repository";
+import type { Connection } from "../../core/store/connection";
+import type { DatabaseService } from "../../core/store/database";
+import { openTestVault } from "../../core/store/test-vault";
+import { type Measurement, median } from "../measurement";
 
 const TRANSACTIONS = 100_000;
 const ROUNDS = 12;
@@ -12,7 +12,7 @@ const ROUNDS = 12;
 const ALL = "SELECT * FROM mutual_fund_transactions";
 const ONE = "SELECT * FROM mutual_fund_transactions WHERE id = ?";
 
-export async function measureStore(): Promise<Measurement[]> {
+export async function measure(): Promise<Measurement[]> {
   const { database } = await openTestVault();
   const db = database.getDatabase();
   fill(db);

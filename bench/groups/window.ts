@@ -4,10 +4,10 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { chromium } from "playwright-core";
-import { findBrowser } from "../core/platform/browser/find-browser.mjs";
-import { launch } from "../journeys/app";
-import { startOutsideWorld } from "../standins/outside-world";
-import { type Measurement, median } from "./measurement";
+import { findBrowser } from "../../core/platform/browser/find-browser.mjs";
+import { launch } from "../../journeys/app";
+import { startOutsideWorld } from "../../standins/outside-world";
+import { type Measurement, median } from "../measurement";
 
 const STARTS = 5;
 const REQUESTS = 2000;
@@ -31,7 +31,7 @@ const timeRequests = (call: string) => `(async () => {
   return times.slice(${REQUESTS / 10}).reduce((sum, time) => sum + time) / (${REQUESTS * 0.9});
 })()`;
 
-export async function measureWindow(): Promise<Measurement[]> {
+export async function measure(): Promise<Measurement[]> {
   const world = await startOutsideWorld();
   const starts: number[] = [];
   const bareStarts: number[] = [];
