@@ -9,22 +9,38 @@ const root = fileURLToPath(new URL("..", import.meta.url));
 /** What each folder may import from, besides itself and packages. The longest matching name counts. */
 const MAY_USE = {
   common: [],
-  ui: ["common"],
+  ui: ["common", "ui"],
+  "ui/shell": ["common"],
   "core/platform": ["common"],
   "core/app": ["common", "core/platform"],
   "core/store": ["common", "core/platform", "core/app"],
+  "core/notices": ["common", "core/platform", "core/app"],
+  "core/data-service": ["common", "core/platform", "core/app", "core/store"],
   "core/security": "domain",
   "core/sync": "domain",
   "core/funds": "domain",
   "core/portals": "domain",
   "core/records": "domain",
+  "core/net-worth": "domain",
   core: ["common", "core"],
   standins: "everything",
   journeys: "everything",
   bench: "everything",
 };
-const DOMAINS = ["core/security", "core/sync", "core/funds", "core/portals", "core/records"];
-const BELOW_DOMAINS = ["common", "core/platform", "core/app", "core/store"];
+// Every other folder of the window is a section: it stands on the shell and knows no other section.
+for (const folder of readdirSync(join(root, "ui"), { withFileTypes: true }))
+  if (folder.isDirectory()) MAY_USE[`ui/${folder.name}`] ??= ["common", "ui/shell"];
+
+const BELOW_DOMAINS = [
+  "common",
+  "core/platform",
+  "core/app",
+  "core/store",
+  "core/notices",
+  "core/data-service",
+];
+/** These two have always used each other, so towards the others they count as one domain. */
+const GROWN_TOGETHER = ["core/security", "core/sync"];
 
 /** What only some files may use: packages by their names, and words. */
 const ONE_PLACE = [
@@ -50,6 +66,8 @@ const IMPORTS =
   /(?:\b(?:import|export)\s+(?:type\s+)?([\w\s{},*$]*?)\s*from|\bimport|\brequire)\s*\(?\s*["']([^"'\n]+)["']/g;
 
 const faults = [];
+/** Which domains each domain uses, and one file that does. @type {Map<string, Map<string, string>>} */
+const uses = new Map();
 
 for (const file of sourceFiles(root)) {
   const text = readFileSync(join(root, file), "utf8");
@@ -71,6 +89,11 @@ for (const file of sourceFiles(root)) {
   }
 }
 
+for (const [domain, others] of uses)
+  for (const [other, file] of others)
+    if (leadsTo(other, domain))
+      faults.push(`${file}: ${domain} uses ${other}, which already uses ${domain}`);
+
 if (faults.length > 0) {
   console.error(faults.sort().join("\n"));
   process.exit(1);
@@ -87,14 +110,33 @@ function checkImport(file, target, names, isTest) {
   if (isTest && file.startsWith("core/") && !to.startsWith("ui")) return null;
   if (allowed === "domain") {
     if (BELOW_DOMAINS.includes(to)) return null;
-    if (!DOMAINS.includes(to)) return "a domain uses only what lies below it and other domains";
+    if (MAY_USE[to] !== "domain") return "a domain uses only what lies below it and other domains";
+    noteUse(from, to, file);
     const repositories = names.match(/\w*Repository\b/g) ?? [];
     return repositories.some((name) => !EVERYBODYS.includes(name))
       ? "a domain uses another's services, never its repositories"
       : null;
   }
-  if (allowed.includes(to) || (from === "core" && to.startsWith("core"))) return null;
+  if (allowed.includes(to) || allowed.includes(to.split("/")[0])) return null;
   return `${from} may use only ${allowed.join(", ") || "packages"}`;
+}
+
+/** @param {string} from @param {string} to @param {string} file */
+function noteUse(from, to, file) {
+  const [domain, other] = [from, to].map((name) =>
+    GROWN_TOGETHER.includes(name) ? GROWN_TOGETHER.join(" and ") : name,
+  );
+  if (domain === other) return;
+  const others = uses.get(domain) ?? new Map();
+  uses.set(domain, others.set(other, file));
+}
+
+/** @param {string} from @param {string} to @returns {boolean} */
+function leadsTo(from, to, seen = new Set()) {
+  if (from === to) return true;
+  if (seen.has(from)) return false;
+  seen.add(from);
+  return [...(uses.get(from)?.keys() ?? [])].some((next) => leadsTo(next, to, seen));
 }
 
 /** @param {string} path */

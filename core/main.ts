@@ -7,7 +7,7 @@ import { createMainWindow, handleProtocolUrl, showFirstWindow } from "./main-win
 import { createBrowserPlatform } from "./platform/browser/browser-platform";
 import { platform, usePlatform } from "./platform/platform";
 import { loadSettingsFile } from "./platform/settings";
-import { registerAllRequests } from "./requests";
+import { startFeatures } from "./requests";
 import { performShutdownCleanup, startCrashCleanup, wasCleanedUp } from "./shutdown";
 import { startSteps } from "./start-steps";
 import { BackgroundTaskManager } from "./sync/background-task-manager";
@@ -52,7 +52,7 @@ async function openApplication(): Promise<void> {
   }
 
   BackgroundTaskManager.getInstance().onAppStartup();
-  registerAllRequests();
+  startFeatures();
   await createMainWindow();
   try {
     application.registerLinkScheme(DEEP_LINK_SCHEME);

@@ -12,10 +12,10 @@ import type { PageTransport } from "../common/bridge/transport";
 import { decode, encode } from "../common/bridge/wire";
 import type { GateStatus } from "../common/records/app-mode";
 import { notBuiltYet, type RequestHandlers, RequestRegistry } from "./app/requests";
+import { EventBroadcaster } from "./notices/event-broadcaster";
 import { type TestPlatform, useTestPlatform } from "./platform/test-platform";
-import { registerAllRequests } from "./requests";
+import { startFeatures } from "./requests";
 import { AppModeService, checkWriteAllowed } from "./sync/app-mode";
-import { EventBroadcaster } from "./sync/event-broadcaster";
 
 let machine: TestPlatform;
 const openWrites = { checkWriteAllowed: () => true, blockingGate: () => undefined };
@@ -52,7 +52,7 @@ function openAllGates() {
 }
 
 test("offers 232 operations and 27 events as real properties", () => {
-  const { api, events } = connect(registerAllRequests());
+  const { api, events } = connect(startFeatures());
   const functionsIn = (group: object): number =>
     Object.values(group).reduce(
       (count, member) => count + (typeof member === "function" ? 1 : functionsIn(member)),
@@ -65,7 +65,7 @@ test("offers 232 operations and 27 events as real properties", () => {
 });
 
 test("answers what is built, and says so of what is not", async () => {
-  const requests = registerAllRequests();
+  const requests = startFeatures();
   const { api } = connect(requests);
   expect(await api.app.getVersion()).toBe("1.0.0");
   expect(await api.app.getDbSchemaVersion()).toBeNull();
@@ -92,10 +92,12 @@ function changesData(name: string): boolean {
 test("refuses every change until all gates are open", async () => {
   const added: string[] = [];
   const requests = new RequestRegistry({ checkWriteAllowed, blockingGate: () => "syncLock" });
-  requests.add("notes", {
-    create({ title }) {
-      added.push(title);
-      return { success: false, error: "Unable to save. Please try again." };
+  requests.add({
+    notes: {
+      create({ title }) {
+        added.push(title);
+        return { success: false, error: "Unable to save. Please try again." };
+      },
     },
   });
   const { api } = connect(requests);
@@ -117,7 +119,7 @@ test("refuses every change until all gates are open", async () => {
 });
 
 test("lets a lapsed sign-in be renewed and a statement be asked for while read-only", async () => {
-  const { api } = connect(registerAllRequests());
+  const { api } = connect(startFeatures());
   await api.backup.reconnectEmail(1).catch(() => {});
   await api.portal.open("cams").catch(() => {});
   expect(machine.pushes).toEqual([]);
@@ -128,19 +130,19 @@ test("hands every value over as it was", async () => {
   const seen: unknown[] = [];
   const requests = new RequestRegistry(openWrites);
   const bytes = new Uint8Array([0, 127, 255]);
-  requests.add("netWorth", {
-    getSnapshot(accounts) {
-      seen.push(accounts);
-      throw new Error("Couldn't add it up: ₹1,00,000 is missing");
-    },
-  });
-  requests.add("document", {
-    getContent: () => ({ success: true, data: bytes, mimeType: "a/b", originalFilename: "c" }),
-  });
   const timestamp = new Date("2026-04-01T10:00:00.000Z");
   const notification = { id: "1", type: "info", priority: 1, title: "T", message: "M" } as const;
-  requests.add("background", {
-    getNotifications: () => [{ ...notification, timestamp, read: false }],
+  requests.add({
+    netWorth: {
+      getSnapshot(accounts) {
+        seen.push(accounts);
+        throw new Error("Couldn't add it up: ₹1,00,000 is missing");
+      },
+    },
+    document: {
+      getContent: () => ({ success: true, data: bytes, mimeType: "a/b", originalFilename: "c" }),
+    },
+    background: { getNotifications: () => [{ ...notification, timestamp, read: false }] },
   });
 
   const { api } = connect(requests);
@@ -154,14 +156,14 @@ test("hands every value over as it was", async () => {
 
 test("doesn't start with a request unanswered, answered twice or unknown", () => {
   const requests = new RequestRegistry(openWrites);
-  requests.add("tours", { isCompleted: () => true });
+  requests.add({ tours: { isCompleted: () => true } });
   expect(() => requests.open()).toThrow(/without a handler: .*tours\.markCompleted/);
-  expect(() => requests.add("tours", notBuiltYet)).toThrow("Two handlers for tours.isCompleted");
+  expect(() => requests.add({ tours: notBuiltYet })).toThrow("Two handlers for tours.isCompleted");
   const misspelt = { markComplete: () => true } as object;
-  expect(() => requests.add("tours", misspelt)).toThrow("The contract has no request tours");
+  expect(() => requests.add({ tours: misspelt })).toThrow("The contract has no request tours");
 });
 
-test("no group's handlers are forgotten in the list", () => {
+test("no feature is forgotten in the list", () => {
   const list = readFileSync(join(import.meta.dirname, "requests.ts"), "utf8");
   const written = readdirSync(import.meta.dirname, { recursive: true, encoding: "utf8" })
     .filter((file) => file.endsWith("-requests.ts"))

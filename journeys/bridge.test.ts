@@ -151,9 +151,9 @@ test("absent, null, an empty list, a date and bytes arrive as they left, both wa
   });
   // The types don't know of an operation that takes and answers anything.
   const echo = (value: unknown) => value as never;
-  requests.add("mutualFunds", { getSchemeHoldings: echo });
+  requests.add({ mutualFunds: { getSchemeHoldings: echo } });
   const arrived = new Promise((report) => {
-    requests.add("analytics", { track: (_, properties) => report(properties) });
+    requests.add({ analytics: { track: (_, properties) => report(properties) } });
   });
   windows.onRequest((name, args, from) => requests.answer(name, args, from));
   windows.onMessage((name, args, from) => void requests.answer(name, args, from).catch(() => {}));

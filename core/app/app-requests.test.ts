@@ -59,7 +59,7 @@ test("opens the vault's folder only inside the data folder", async () => {
 
 test("a window controls itself, and outside of a request none is meant", async () => {
   const requests = new RequestRegistry({ checkWriteAllowed: () => true, blockingGate: () => "" });
-  requests.add("window", windowRequests);
+  requests.add({ window: windowRequests });
   const other = { ...machine.window, maximize: vi.fn(), setFullScreen: vi.fn() };
   const maximize = vi.spyOn(machine.window, "maximize");
   await requests.answer("window.maximize", [], other);

@@ -6,7 +6,7 @@ import { AnalyticsService } from "./analytics";
 import { ConfigService } from "./config";
 import { type AuditEvent, auditLog, logger } from "./log";
 import { PathManager } from "./paths";
-import { askingWindow, type RequestHandlers } from "./requests";
+import { askingWindow, type Feature, type RequestHandlers } from "./requests";
 
 export const appRequests: Omit<RequestHandlers<"app">, "getDbSchemaVersion"> = {
   getVersion: () => ConfigService.getInstance().getAppVersion(),
@@ -95,6 +95,17 @@ export const logRequests: RequestHandlers<"logger"> = {
   ...logger,
   // The names are the pages' own; the log takes them as they are.
   audit: { log: (event, ...details) => auditLog(event as AuditEvent, ...details) },
+};
+
+export const application: Feature = {
+  requests: {
+    app: appRequests,
+    tours: tourRequests,
+    analytics: analyticsRequests,
+    background: linkRequests,
+    window: windowRequests,
+    logger: logRequests,
+  },
 };
 
 function messageOf(error: unknown): string {

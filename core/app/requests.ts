@@ -9,7 +9,7 @@
  *       markCompleted: (tourId) => ...,
  *     };
  *
- * and one line in `core/requests.ts` puts them in service.
+ * and the feature that they belong to puts them in service.
  */
 import { AsyncLocalStorage } from "node:async_hooks";
 import type { Requests } from "../../common/bridge/contract";
@@ -34,6 +34,19 @@ type SomeOf<Group> = {
     ? Group[Name]
     : SomeOf<Group[Name]>;
 };
+
+/** A feature's one door in the core: nobody else needs to know what is behind it. */
+export interface Feature {
+  /** The groups it answers, whole or in part; what has no service yet is `notBuiltYet`. */
+  readonly requests: {
+    readonly [Group in GroupName]?: SomeOf<RequestHandlers<Group>> | typeof notBuiltYet;
+  };
+  /**
+   * Registers what works without being asked by the window: daily services, subscribers, its part in
+   * a session. Once per process, before the first window opens.
+   */
+  start?(): void;
+}
 
 /** What decides about changes; it lives in a layer above this one. */
 export interface WriteCheck {
@@ -64,12 +77,9 @@ export class RequestRegistry {
     eachOperation((name, operation) => this.operations.set(name, operation));
   }
 
-  /** Puts handlers of a group in service; what there is no service for yet is `notBuiltYet`. */
-  add<Group extends GroupName>(
-    group: Group,
-    handlers: SomeOf<RequestHandlers<Group>> | typeof notBuiltYet,
-  ): void {
-    this.addTree(group, handlers);
+  /** Puts the feature's handlers in service. */
+  add(requests: Feature["requests"]): void {
+    for (const [group, handlers] of Object.entries(requests)) this.addTree(group, handlers);
   }
 
   /** Answers the windows from now on. Every operation needs its one handler by then. */

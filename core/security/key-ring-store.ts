@@ -6,7 +6,7 @@
 import { normalizeEmail } from "../../common/text";
 import { AnalyticsService } from "../app/analytics";
 import { logger } from "../app/log";
-import { TokenStorage } from "../funds/service/token-storage";
+import { TokenStorage } from "../data-service/token-storage";
 import { CREDENTIAL_SERVICE } from "../platform/credential-store";
 import { platform } from "../platform/platform";
 import { EncryptionService } from "../store/encryption";

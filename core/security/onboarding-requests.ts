@@ -4,7 +4,8 @@ import type { CommandResult } from "../../common/records/results";
 import { SignInProviderRegistry } from "../../common/sign-in";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
-import type { RequestHandlers } from "../app/requests";
+import type { Feature, RequestHandlers } from "../app/requests";
+import { reachSessionMoment } from "../notices/session-moments";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { answerOr, messageOf } from "./answering";
 import { OnboardingService } from "./onboarding-service";
@@ -90,6 +91,7 @@ export const onboardingRequests: Pick<
         ConfigService.getInstance().markOnboardingComplete();
         logger.info("Onboarding marked as complete from finish step");
         auditLog("ONBOARDING", { stage: "completed" });
+        reachSessionMoment("first-run-ended");
         BackgroundTaskManager.getInstance().startMonitoringServices();
         void startFirstBackup();
         return true;
@@ -98,6 +100,8 @@ export const onboardingRequests: Pick<
       () => false,
     ),
 };
+
+export const onboarding: Feature = { requests: { onboarding: onboardingRequests } };
 
 /** A provider's name alone is fine too; then the sign-in can't be called off. */
 function readSignInRequest(request: EmailSignInRequest | string | undefined) {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { ConfigService } from "../app/config";
+import { atSessionMoment } from "../notices/session-moments";
 import type { TestPlatform } from "../platform/test-platform";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { bundleChecksum } from "../sync/backup/metadata-bundle";
@@ -123,7 +124,15 @@ it("finishes the wizard even when the first backup fails", async () => {
   const tasks = BackgroundTaskManager.getInstance();
   vi.spyOn(tasks, "startMonitoringServices").mockReturnValue();
   vi.spyOn(tasks, "runBackupSync").mockRejectedValue(new Error("offline"));
+  // What other parts put into a new vault has to be in its first backup.
+  let seeded = false;
+  const takeBack = atSessionMoment("first-run-ended", () => {
+    expect(tasks.startMonitoringServices).not.toHaveBeenCalled();
+    seeded = true;
+  });
   expect(await onboardingRequests.markOnboardingComplete()).toBe(true);
   expect(await onboardingRequests.checkStatus()).toBe(true);
   expect(tasks.startMonitoringServices).toHaveBeenCalledOnce();
+  expect(seeded).toBe(true);
+  takeBack();
 });

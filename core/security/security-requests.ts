@@ -1,6 +1,6 @@
 /** What the window asks about signing in and out, and about the session's time limit. */
 import { AnalyticsService } from "../app/analytics";
-import { askingWindow, type RequestHandlers } from "../app/requests";
+import { askingWindow, type Feature, type RequestHandlers } from "../app/requests";
 import { platform } from "../platform/platform";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { answerOr } from "./answering";
@@ -85,6 +85,8 @@ export const securityRequests: Pick<
       () => false,
     ),
 };
+
+export const security: Feature = { requests: { security: securityRequests } };
 
 /** The readiness of the vault and the background work go on behind the window's answer. */
 function reportSignIn(outcome: "signed in" | "failed", method: "password" | "biometric"): void {

@@ -4,13 +4,13 @@
  */
 import { BackgroundEvent } from "../../common/events";
 import { logger } from "../app/log";
+import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform } from "../platform/platform";
 import { SessionManager } from "../security/session";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { CloudKnowledge } from "./cloud-knowledge";
-import { EventBroadcaster } from "./event-broadcaster";
 
 /** Changes count as one burst until they have paused for so long. */
 const DEBOUNCE_MS = 5_000;

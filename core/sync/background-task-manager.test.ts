@@ -2,14 +2,15 @@ import { randomBytes } from "node:crypto";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { NotificationType } from "../../common/notifications";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { provideDailyServices } from "../notices/daily-updates";
+import { NotificationService } from "../notices/notifications";
+import { atSessionMoment } from "../notices/session-moments";
 import { SecurityService } from "../security/security-service";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusService } from "./backup/backup-status";
 import { DatabaseBackupService } from "./backup/database-backup";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
-import { provideDailyServices } from "./daily-updates";
-import { NotificationService } from "./notifications";
 
 const tasks = BackgroundTaskManager.getInstance();
 const gates = () => AppModeService.getInstance().getSnapshot().gates;
@@ -55,6 +56,26 @@ describe("readiness", () => {
     vault.google.calm();
     expect(await tasks.ensureAppModeReady({ resume: true })).toBe(true);
   });
+});
+
+it("lets others take part in a session, and isn't stopped by their failures", async () => {
+  const seen: string[] = [];
+  const { database } = vault;
+  const leave = [
+    atSessionMoment("signed-in", () => {
+      throw new Error("broken");
+    }),
+    atSessionMoment("signed-in", () => {
+      seen.push(`in, writable: ${AppModeService.getInstance().canWrite()}`);
+    }),
+    atSessionMoment("signing-out", () => {
+      seen.push(`out, open: ${database.isOpen()}`);
+    }),
+  ];
+  await tasks.onUserLogin();
+  await SecurityService.getInstance().logout();
+  expect(seen).toEqual(["in, writable: true", "out, open: true"]);
+  for (const takeBack of leave) takeBack();
 });
 
 it("sends the ids of new files along in the run that made them", async () => {

@@ -5,6 +5,15 @@
 import type { BackupSyncResult } from "../../common/records/backup";
 import type { DevicesStatus } from "../../common/records/devices";
 import { logger } from "../app/log";
+import {
+  postAttentionNotices,
+  type UpdateOutcome,
+  updateEquityPrices,
+  updateNavs,
+} from "../notices/daily-updates";
+import { EventBroadcaster } from "../notices/event-broadcaster";
+import { NotificationService } from "../notices/notifications";
+import { reachSessionMoment } from "../notices/session-moments";
 import { type AppWindow, platform } from "../platform/platform";
 import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
@@ -14,18 +23,10 @@ import { DocumentPrefetchService } from "./backup/document-prefetch";
 import { BackupRun, type BackupRunOptions } from "./backup-run";
 import { type BackupRequest, BackupSyncOrchestrator } from "./backup-runs";
 import { CloudKnowledge } from "./cloud-knowledge";
-import {
-  postAttentionNotices,
-  type UpdateOutcome,
-  updateEquityPrices,
-  updateNavs,
-} from "./daily-updates";
 import { DatabaseVersionMonitor } from "./database-version-monitor";
 import { readDevicesStatus } from "./devices-status";
-import { EventBroadcaster } from "./event-broadcaster";
 import { EmailRepository } from "./google/email-accounts";
 import { tellOfKeptCopies } from "./kept-copies";
-import { NotificationService } from "./notifications";
 import { type EnsureReadyOptions, ReadinessChain } from "./readiness";
 import { SyncLockService } from "./sync-lock";
 import { VaultSyncService } from "./vault-sync";
@@ -114,6 +115,7 @@ export class BackgroundTaskManager {
     if (canWrite) DocumentPrefetchService.getInstance().start();
     this.attempt("Kept copies", tellOfKeptCopies);
     postAttentionNotices();
+    reachSessionMoment("signed-in");
     if (canWrite) {
       await this.runNavUpdate();
       await this.runEquityPriceUpdate();
@@ -134,6 +136,7 @@ export class BackgroundTaskManager {
 
   /** First step of every sign-out clean-up: stops what runs by itself. Never waits. */
   onUserLogout(): void {
+    reachSessionMoment("signing-out");
     DocumentPrefetchService.getInstance().stop();
     if (this.isSyncInProgress()) {
       logger.info("BackgroundTaskManager: Sync in progress during logout, will complete naturally");

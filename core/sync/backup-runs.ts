@@ -7,6 +7,7 @@ import type { BackupSyncResult, StepStatus } from "../../common/records/backup";
 import { isSignInFailure } from "../../common/sign-in";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
+import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { BackupStatusRepository, BackupStatusService } from "./backup/backup-status";
@@ -19,7 +20,6 @@ import { type DatabaseBackupResult, DatabaseBackupService } from "./backup/datab
 import { DocumentSyncService } from "./backup/document-sync";
 import { type BackupRun, BackupRunEnded } from "./backup-run";
 import { CloudKnowledge } from "./cloud-knowledge";
-import { EventBroadcaster } from "./event-broadcaster";
 import { type EmailAccountRecord, EmailRepository } from "./google/email-accounts";
 
 export type BackupDrive = Pick<

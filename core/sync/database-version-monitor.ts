@@ -1,9 +1,9 @@
 /** Notices every change of the vault's data, whoever made it, and announces it. */
 import { BackgroundEvent } from "../../common/events";
 import { logger } from "../app/log";
+import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
-import { EventBroadcaster } from "./event-broadcaster";
 
 const CHECK_INTERVAL_MS = 1000;
 

@@ -5,10 +5,10 @@
 import { existsSync, readdirSync } from "node:fs";
 import { BackgroundEvent } from "../../common/events";
 import { PathManager } from "../app/paths";
+import { EventBroadcaster } from "../notices/event-broadcaster";
+import { NotificationHelper, NotificationService } from "../notices/notifications";
 import { UNSENT_FILE } from "../store/cloud-swap";
 import { CloudKnowledge } from "./cloud-knowledge";
-import { EventBroadcaster } from "./event-broadcaster";
-import { NotificationHelper, NotificationService } from "./notifications";
 
 export function tellOfKeptCopies(): void {
   const knowledge = CloudKnowledge.getInstance();

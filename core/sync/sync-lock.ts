@@ -6,13 +6,13 @@ import { BackgroundEvent } from "../../common/events";
 import type { GateStatus } from "../../common/records/app-mode";
 import { isSignInFailure } from "../../common/sign-in";
 import { logger } from "../app/log";
+import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { BackupStatusRepository } from "./backup/backup-status";
 import { CloudKnowledge } from "./cloud-knowledge";
 import type { OpenDrive } from "./cloud-vault";
-import { EventBroadcaster } from "./event-broadcaster";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
 import { GoogleError } from "./google/google-request";
 import {

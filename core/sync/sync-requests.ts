@@ -1,13 +1,13 @@
-/** What the window asks about app mode, notifications and the vault's owner. */
+/** What the window asks about app mode and the vault's owner. */
 import { logger } from "../app/log";
-import type { RequestHandlers } from "../app/requests";
-import { AppModeService } from "./app-mode";
+import type { Feature, RequestHandlers } from "../app/requests";
+import { DatabaseService } from "../store/database";
+import { AppModeService, pushModeChanges } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { EmailRepository } from "./google/email-accounts";
-import { NotificationService } from "./notifications";
 import { VaultSyncService } from "./vault-sync";
 
-export const appModeRequests: RequestHandlers<"appMode"> = {
+const appModeRequests: RequestHandlers<"appMode"> = {
   getSnapshot: () => AppModeService.getInstance().getSnapshot(),
   async ensureReady(options) {
     try {
@@ -45,36 +45,7 @@ export const appModeRequests: RequestHandlers<"appMode"> = {
   },
 };
 
-export const notificationRequests: Omit<RequestHandlers<"background">, "openExternal"> = {
-  getNotifications() {
-    try {
-      return NotificationService.getInstance().getNotifications();
-    } catch (error) {
-      logger.error("Error getting notifications:", error);
-      return [];
-    }
-  },
-  markNotificationRead(id) {
-    try {
-      NotificationService.getInstance().markAsRead(id);
-      return { success: true };
-    } catch (error) {
-      logger.error("Error marking notification as read:", error);
-      return { success: false, error: messageOf(error) };
-    }
-  },
-  clearNotifications() {
-    try {
-      NotificationService.getInstance().clearAllNotifications();
-      return { success: true };
-    } catch (error) {
-      logger.error("Error clearing notifications:", error);
-      return { success: false, error: messageOf(error) };
-    }
-  },
-};
-
-export const accountRequests: RequestHandlers<"account"> = {
+const accountRequests: RequestHandlers<"account"> = {
   /** Nobody is known by name while the vault is closed. */
   getProfile() {
     try {
@@ -87,6 +58,11 @@ export const accountRequests: RequestHandlers<"account"> = {
   },
 };
 
-function messageOf(error: unknown): string {
-  return (error instanceof Error && error.message) || "Unknown error";
-}
+export const sync: Feature = {
+  requests: {
+    account: accountRequests,
+    appMode: appModeRequests,
+    app: { getDbSchemaVersion: () => DatabaseService.getInstance().getDbSchemaVersion() },
+  },
+  start: pushModeChanges,
+};

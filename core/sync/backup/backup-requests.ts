@@ -1,7 +1,7 @@
 /** What the window asks about the backups and their drives. */
 
 import { logger } from "../../app/log";
-import type { RequestHandlers } from "../../app/requests";
+import type { Feature, RequestHandlers } from "../../app/requests";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { BackupStatusService } from "./backup-status";
 import {
@@ -56,6 +56,8 @@ export const backupRequests: RequestHandlers<"backup"> = {
       }),
     ),
 };
+
+export const backup: Feature = { requests: { backup: backupRequests } };
 
 /** The window's request fails with the same message. */
 async function loggingFailure<Answer>(

@@ -8,12 +8,12 @@ import { CLOUD_DATABASE_FILENAME, CLOUD_METADATA_FILENAME } from "../../../commo
 import { BackgroundEvent } from "../../../common/events";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { type CloudVault, findCloudVault, replaceFile } from "../cloud-vault";
-import { EventBroadcaster } from "../event-broadcaster";
 import { EmailRepository } from "../google/email-accounts";
 import { closeDrive, openDrive } from "../primary-drive";
 import {

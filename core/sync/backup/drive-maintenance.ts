@@ -19,6 +19,7 @@ import type { CommandResult } from "../../../common/records/results";
 import { isSignInFailure } from "../../../common/sign-in";
 import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { DatabaseService } from "../../store/database";
@@ -32,7 +33,6 @@ import {
   type OpenDrive,
   parseJson,
 } from "../cloud-vault";
-import { EventBroadcaster } from "../event-broadcaster";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
 import { withDrive } from "../primary-drive";

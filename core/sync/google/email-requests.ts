@@ -1,6 +1,8 @@
 /** What the window asks about sign-ins with e-mail accounts. */
-import type { RequestHandlers } from "../../app/requests";
+import type { Feature, RequestHandlers } from "../../app/requests";
+import { provideOwnerIdentity } from "../../data-service/service-access";
 import { EmailProviderFactory, EmailSignInService } from "./email-sign-in";
+import { getOwnerIdentityToken } from "./owner-identity";
 
 export const emailRequests: RequestHandlers<"email"> = {
   getSupportedProviders: () => EmailProviderFactory.getProviderInfo(),
@@ -13,4 +15,9 @@ export const emailRequests: RequestHandlers<"email"> = {
       return { success: false };
     }
   },
+};
+
+export const googleAccounts: Feature = {
+  requests: { email: emailRequests },
+  start: () => provideOwnerIdentity(getOwnerIdentityToken),
 };

@@ -12,7 +12,7 @@ import {
 } from "../../../standins/google/google-double";
 import { configureLogging } from "../../app/log";
 import { PathManager } from "../../app/paths";
-import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../funds/service/token-storage";
+import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
 import { ManualClock } from "../../platform/clock";
 import { type TestPlatform, useTestPlatform } from "../../platform/test-platform";
 import { OSKeystoreService } from "../../security/key-ring-store";

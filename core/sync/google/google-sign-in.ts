@@ -10,7 +10,7 @@ import {
   OAuthScopeSet,
 } from "../../../common/sign-in";
 import { logger } from "../../app/log";
-import { signInToService } from "../../funds/service/service-access";
+import { signInToService } from "../../data-service/service-access";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SecureWipeService } from "../../security/secure-memory";

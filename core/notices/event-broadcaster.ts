@@ -6,11 +6,7 @@ import type { BroadcastPayloads, PushPayloads } from "../../common/bridge/pushes
 import { logger } from "../app/log";
 import { pushTo } from "../app/pushes";
 import type { AppWindow } from "../platform/platform";
-import type {
-  CdslCapturePayload,
-  EpfoScrapePayload,
-  NsdlCapturePayload,
-} from "../portals/captures";
+import type { CdslCapturePayload, EpfoScrapePayload, NsdlCapturePayload } from "./captures";
 
 /** The captured portal data carries logins; these events stay inside the core. */
 interface CoreOnlyPayloads {

@@ -1,6 +1,5 @@
 /** How the vault's owner gets access to the data service: the Google sign-in counts there as well. */
-import { logger } from "../../app/log";
-import { getOwnerIdentityToken } from "../../sync/google/owner-identity";
+import { logger } from "../app/log";
 import { apiRequest } from "./api-request";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "./token-storage";
 
@@ -16,6 +15,13 @@ export async function signInToService(identityToken: string): Promise<boolean> {
     logger.warn("Signing in to the data service failed:", error);
     return false;
   }
+}
+
+let getOwnerIdentityToken: () => Promise<string | null> = async () => null;
+
+/** The accounts that people sign in with belong to another part of the core, which registers here. */
+export function provideOwnerIdentity(getToken: typeof getOwnerIdentityToken): void {
+  getOwnerIdentityToken = getToken;
 }
 
 let renewal: Promise<boolean> | null = null;

@@ -1,6 +1,6 @@
 /** The data service for everybody in the core: schemes, prices and the support form ask through it. */
-import { HttpAuthError } from "../../app/http-errors";
-import { logger } from "../../app/log";
+import { HttpAuthError } from "../app/http-errors";
+import { logger } from "../app/log";
 import { type ApiMethod, type ApiRequestOptions, apiRequest } from "./api-request";
 import { renewServiceAccess } from "./service-access";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "./token-storage";

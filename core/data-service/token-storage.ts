@@ -4,12 +4,12 @@
  */
 import { mkdirSync, readFileSync, renameSync } from "node:fs";
 import { dirname } from "node:path";
-import { writeJsonAtomic } from "../../app/atomic-write";
-import { logger } from "../../app/log";
-import { PathManager } from "../../app/paths";
-import { CREDENTIAL_SERVICE } from "../../platform/credential-store";
-import { platform } from "../../platform/platform";
-import { EncryptionService } from "../../store/encryption";
+import { writeJsonAtomic } from "../app/atomic-write";
+import { logger } from "../app/log";
+import { PathManager } from "../app/paths";
+import { CREDENTIAL_SERVICE } from "../platform/credential-store";
+import { platform } from "../platform/platform";
+import { EncryptionService } from "../store/encryption";
 
 /** The entry with the data service's access token. */
 export const SERVICE_ACCESS_TOKEN = "service-access-token";

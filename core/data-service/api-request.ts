@@ -4,8 +4,8 @@ import {
   HttpClientError,
   HttpNetworkError,
   HttpServerError,
-} from "../../app/http-errors";
-import { setting } from "../../platform/settings";
+} from "../app/http-errors";
+import { setting } from "../platform/settings";
 
 export interface ApiRequestOptions {
   body?: unknown;

@@ -1,0 +1,41 @@
+/** What the window asks about notifications. */
+import { logger } from "../app/log";
+import type { Feature } from "../app/requests";
+import { NotificationService } from "./notifications";
+
+export const notices: Feature = {
+  requests: {
+    background: {
+      getNotifications() {
+        try {
+          return NotificationService.getInstance().getNotifications();
+        } catch (error) {
+          logger.error("Error getting notifications:", error);
+          return [];
+        }
+      },
+      markNotificationRead(id) {
+        try {
+          NotificationService.getInstance().markAsRead(id);
+          return { success: true };
+        } catch (error) {
+          logger.error("Error marking notification as read:", error);
+          return { success: false, error: messageOf(error) };
+        }
+      },
+      clearNotifications() {
+        try {
+          NotificationService.getInstance().clearAllNotifications();
+          return { success: true };
+        } catch (error) {
+          logger.error("Error clearing notifications:", error);
+          return { success: false, error: messageOf(error) };
+        }
+      },
+    },
+  },
+};
+
+function messageOf(error: unknown): string {
+  return (error instanceof Error && error.message) || "Unknown error";
+}

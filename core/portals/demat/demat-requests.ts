@@ -1,0 +1,6 @@
+/** What the window asks about shares and demat accounts. */
+import { type Feature, notBuiltYet } from "../../app/requests";
+
+export const demat: Feature = {
+  requests: { demat: notBuiltYet },
+};

@@ -1,0 +1,6 @@
+/** Opens the windows on the portals' sites. */
+import { type Feature, notBuiltYet } from "../app/requests";
+
+export const portals: Feature = {
+  requests: { portal: notBuiltYet },
+};

@@ -1,0 +1,6 @@
+/** What the window asks about saved logins. */
+import { type Feature, notBuiltYet } from "../../app/requests";
+
+export const credentials: Feature = {
+  requests: { credentials: notBuiltYet },
+};

@@ -1,0 +1,6 @@
+/** What the window asks about the family's members. */
+import { type Feature, notBuiltYet } from "../../app/requests";
+
+export const family: Feature = {
+  requests: { family: notBuiltYet },
+};

@@ -1,0 +1,6 @@
+/** What the window asks about insurance policies. */
+import { type Feature, notBuiltYet } from "../../app/requests";
+
+export const insurance: Feature = {
+  requests: { insurance: notBuiltYet },
+};
