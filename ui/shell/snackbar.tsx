@@ -3,6 +3,7 @@
  * readable when the screen that sent it has gone.
  */
 import Alert from "@mui/material/Alert";
+import Portal from "@mui/material/Portal";
 import Snackbar from "@mui/material/Snackbar";
 import { alpha, type Theme } from "@mui/material/styles";
 import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
@@ -58,32 +59,35 @@ export function AppSnackbar() {
   const { snackbar, closeSnackbar } = useSnackbar();
   const { open, message, severity, shownAt } = snackbar;
   return (
-    <Snackbar
-      key={shownAt}
-      open={open}
-      autoHideDuration={AUTO_HIDE_MS}
-      onClose={(event) => {
-        // The click that brought a message is none that sends it away.
-        const isOlderClick = event instanceof Event && event.timeStamp < shownAt;
-        if (!isOlderClick) closeSnackbar();
-      }}
-      anchorOrigin={{ vertical: "bottom", horizontal: "center" }}
-      sx={{ "&&": { left: "50%", right: "auto", bottom: 24, transform: "translateX(-50%)" } }}
-    >
-      <Alert
-        severity={severity}
-        variant="filled"
-        onClose={closeSnackbar}
-        sx={(theme) => ({
-          width: "100%",
-          maxWidth: 560,
-          boxShadow: theme.shadows[4],
-          ...look(theme, severity),
-        })}
+    // Beside the page: what lies under an open dialog is silent for screen readers.
+    <Portal>
+      <Snackbar
+        key={shownAt}
+        open={open}
+        autoHideDuration={AUTO_HIDE_MS}
+        onClose={(event) => {
+          // The click that brought a message is none that sends it away.
+          const isOlderClick = event instanceof Event && event.timeStamp < shownAt;
+          if (!isOlderClick) closeSnackbar();
+        }}
+        anchorOrigin={{ vertical: "bottom", horizontal: "center" }}
+        sx={{ "&&": { left: "50%", right: "auto", bottom: 24, transform: "translateX(-50%)" } }}
       >
-        {message}
-      </Alert>
-    </Snackbar>
+        <Alert
+          severity={severity}
+          variant="filled"
+          onClose={closeSnackbar}
+          sx={(theme) => ({
+            width: "100%",
+            maxWidth: 560,
+            boxShadow: theme.shadows[4],
+            ...look(theme, severity),
+          })}
+        >
+          {message}
+        </Alert>
+      </Snackbar>
+    </Portal>
   );
 }
 

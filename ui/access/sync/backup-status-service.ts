@@ -4,6 +4,7 @@ import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import type { BackupSyncResult, SyncStatus } from "../../../common/records/backup";
 import type { EmailSignInRequest } from "../../../common/records/onboarding";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
+import { failure } from "../../shell/bridge/facade";
 import { logger } from "../../shell/bridge/logger";
 
 const UNAVAILABLE = "Backup service not available";
@@ -19,7 +20,14 @@ export const backupStatusService = {
     ask("Failed to add drive", (backup) => backup.addDrive(request)),
 
   /** Its failures are for the user as they are. */
-  removeDrive: async (emailId: number) => backupGroup().removeDrive(emailId),
+  async removeDrive(emailId: number) {
+    try {
+      return await backupGroup().removeDrive(emailId);
+    } catch (error) {
+      logger.error("BackupStatusModal: Failed to remove drive:", error);
+      return failure("Failed to remove drive. Please try again.")(error);
+    }
+  },
 
   /** Nothing happens while the application is read-only, so there are no results either. */
   async triggerSync(emailIds: number[], force = false): Promise<BackupSyncResult[]> {

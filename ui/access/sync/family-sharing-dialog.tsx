@@ -90,14 +90,7 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
         <LocalFirstNote />
       </DialogContent>
       {toRemove && (
-        <RemoveDriveDialog
-          drive={toRemove}
-          onClose={() => setToRemove(null)}
-          onRemoved={() => {
-            setToRemove(null);
-            refresh();
-          }}
-        />
+        <RemoveDriveDialog drive={toRemove} onClose={() => setToRemove(null)} onRemoved={refresh} />
       )}
     </Dialog>
   );

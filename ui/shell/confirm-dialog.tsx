@@ -1,0 +1,145 @@
+/**
+ * Asks before something is given up, does it, and tells when that failed. A change that was refused
+ * because the application is read-only leaves the question as it was: the read-only notice explains.
+ */
+import Button from "@mui/material/Button";
+import CircularProgress from "@mui/material/CircularProgress";
+import Dialog from "@mui/material/Dialog";
+import DialogActions from "@mui/material/DialogActions";
+import DialogContent from "@mui/material/DialogContent";
+import DialogTitle from "@mui/material/DialogTitle";
+import Typography from "@mui/material/Typography";
+import { type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { isWriteBlocked } from "../../common/bridge/write-blocked";
+import { logger } from "./bridge/logger";
+import { type IconName, MinimalistIcon } from "./icons";
+import { useSnackbar } from "./snackbar";
+
+/** What operations answer that change something; their sentence has one of two names. */
+interface ChangeAnswer {
+  success?: boolean;
+  status?: string;
+  error?: string;
+  message?: string;
+}
+
+interface ConfirmDialogProps<Answer extends ChangeAnswer> {
+  /** Without it the question names the dialog. */
+  title?: string;
+  /** The question, and what there is to know before answering it. */
+  children: ReactNode;
+  /** The button that does it, and its words meanwhile if they are others. */
+  confirm: string;
+  confirming?: string;
+  icon?: IconName;
+  color?: "error" | "primary";
+  run(): Promise<Answer>;
+  /** Said when the answer has no words of its own. */
+  failure: string;
+  /** The failure stays below the question; otherwise it passes by at the foot of the window. */
+  keepsFailure?: boolean;
+  onClose(): void;
+  /** Comes after `onClose`. */
+  onDone?(answer: Answer): void;
+  onFailed?(): void;
+}
+
+/** Stands there from the question to its answer: whoever asks takes it away in `onClose`. */
+export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer>) {
+  const { title, children, confirm, confirming = confirm, icon, color = "error", onClose } = props;
+  const { isRunning, problem, start } = useChange(props);
+  const confirmButton = useRef<HTMLButtonElement>(null);
+  const id = useId();
+
+  // While it is disabled a button loses the focus, and the next try would begin with a search for it.
+  const wasRunning = useRef(false);
+  useEffect(() => {
+    if (wasRunning.current && !isRunning) confirmButton.current?.focus();
+    wasRunning.current = isRunning;
+  }, [isRunning]);
+
+  return (
+    <Dialog
+      open
+      onClose={isRunning ? undefined : onClose}
+      maxWidth="xs"
+      aria-labelledby={title ? `${id}-title` : `${id}-question`}
+      aria-describedby={title && `${id}-question`}
+    >
+      {title && <DialogTitle id={`${id}-title`}>{title}</DialogTitle>}
+      <DialogContent>
+        <Typography
+          id={`${id}-question`}
+          variant="body2"
+          component="div"
+          sx={{ overflowWrap: "anywhere" }}
+        >
+          {children}
+        </Typography>
+        {problem && (
+          <Typography role="alert" sx={{ mt: 2, fontSize: "body2.fontSize", color: "error.dark" }}>
+            {problem}
+          </Typography>
+        )}
+      </DialogContent>
+      <DialogActions>
+        <Button variant="text" disabled={isRunning} onClick={onClose}>
+          Cancel
+        </Button>
+        <Button
+          ref={confirmButton}
+          variant="contained"
+          color={color}
+          disabled={isRunning}
+          onClick={start}
+          startIcon={
+            isRunning ? (
+              <CircularProgress size={16} color="inherit" />
+            ) : (
+              icon && <MinimalistIcon name={icon} size="sm" />
+            )
+          }
+        >
+          {isRunning ? confirming : confirm}
+        </Button>
+      </DialogActions>
+    </Dialog>
+  );
+}
+
+function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer>) {
+  const { run, failure, keepsFailure, onClose, onDone, onFailed } = props;
+  const { showSnackbar } = useSnackbar();
+  const [isRunning, setRunning] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
+  const isThere = useRef(false);
+  useEffect(() => {
+    isThere.current = true;
+    return () => {
+      isThere.current = false;
+    };
+  }, []);
+
+  const start = async () => {
+    setRunning(true);
+    setProblem(null);
+    const answer = await run().catch((error): ChangeAnswer => {
+      logger.error("ConfirmDialog: the change failed", error);
+      return { error: error instanceof Error ? error.message : "" };
+    });
+    // Whoever has left the page meanwhile must not be taken anywhere by what it would do next.
+    if (!isThere.current) return;
+    setRunning(false);
+    if (isWriteBlocked(answer)) return;
+    if (answer.success || answer.status === "success") {
+      onClose();
+      onDone?.(answer as Answer);
+      return;
+    }
+    onFailed?.();
+    const reason = answer.error || answer.message || failure;
+    if (keepsFailure) setProblem(reason);
+    else showSnackbar(reason, "error");
+  };
+  return { isRunning, problem, start };
+}
