@@ -18,6 +18,7 @@ export default defineConfig({
         test: {
           name: "journeys",
           include: ["journeys/**/*.test.ts"],
+          globalSetup: "journeys/set-up.ts",
           env: { TZ: "Asia/Kolkata" },
           testTimeout: 120_000,
           hookTimeout: 60_000,

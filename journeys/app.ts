@@ -3,19 +3,29 @@
  * and the stand-ins. Two of them against one outside world are two computers.
  */
 import { type ChildProcess, spawn } from "node:child_process";
-import { cpSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
+import type { AppModeSnapshot } from "../common/records/app-mode";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 import type { ConsentAnswer } from "../standins/google/google-double";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
+import {
+  copyComputer,
+  copyPreparedVault,
+  MASTER_PASSWORD,
+  type PreparedVault,
+  THEIR_COMPUTER,
+} from "./prepared-vaults";
 
 /** Tests and measurements both run in the project's folder. */
 export const PROGRAM = resolve("dist", "core", "main.js");
 const START_LIMIT_MS = 30_000;
 
 export interface LaunchOptions {
+  /** Begins signed in to a writable vault, in an outside world that belongs to it. */
+  vault?: PreparedVault;
   /** Another application's outside world; without it, a new one that ends with this application. */
   world?: OutsideWorld;
   /** A second computer with the same vault: everything is copied but what tells computers apart. */
@@ -29,10 +39,11 @@ export interface LaunchOptions {
 let computers = 0;
 
 export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
-  const { copyOf } = options;
+  const { copyOf, vault } = options;
   const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), "zelvanti-journey-"));
   if (copyOf) copyComputer(copyOf.dataFolder, dataFolder);
-  const world = options.world ?? copyOf?.world ?? (await startOutsideWorld());
+  const google = vault && (await copyPreparedVault(vault, dataFolder, launch));
+  const world = options.world ?? copyOf?.world ?? (await startOutsideWorld({ copyOf: google }));
   const number = ++computers;
   const app = new RunningApp(dataFolder, world, !options.world && !copyOf, {
     ...world.settings,
@@ -42,10 +53,12 @@ export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
     ZELVANTI_HARDWARE_ID: `hardware-${number}`,
     ZELVANTI_OS: options.osName ?? copyOf?.settings.ZELVANTI_OS ?? "win32",
     ZELVANTI_OPENED_LINKS: join(dataFolder, "opened-links.txt"),
+    ...(vault && THEIR_COMPUTER),
     ...options.settings,
   });
   try {
     await app.start();
+    if (vault) await app.signIn();
   } catch (error) {
     // Nobody else could end what doesn't come to life.
     if (app.isRunning()) await app.kill();
@@ -61,11 +74,6 @@ export function openSystemBrowser(): Promise<Browser> {
     executablePath: findBrowser() ?? undefined,
     chromiumSandbox: process.getuid?.() !== 0,
   });
-}
-
-function copyComputer(from: string, to: string): void {
-  const stays = /browser|logs|running\.lock|opened-links/;
-  cpSync(from, to, { recursive: true, filter: (path) => !stays.test(path.slice(from.length)) });
 }
 
 export class RunningApp {
@@ -122,6 +130,27 @@ export class RunningApp {
       },
       [operation, args] as const,
     )) as Answer;
+  }
+
+  /** A file of this computer as it is when somebody picked it in the page, for a `call`. */
+  async pick(path: string): Promise<File> {
+    const input = await this.page.evaluateHandle(() => {
+      const made = document.createElement("input");
+      return Object.assign(made, { type: "file" });
+    });
+    await input.setInputFiles(path);
+    // The handle stands for the file wherever it is sent back to the page.
+    return (await input.evaluateHandle(({ files }) => files?.[0])) as unknown as File;
+  }
+
+  /** Opens a prepared vault again, after a restart for example, and waits until it can be changed. */
+  async signIn(): Promise<void> {
+    await this.page.getByLabel("Master Password").fill(MASTER_PASSWORD);
+    await this.page.keyboard.press("Enter");
+    await this.page.getByRole("heading", { name: "Net Worth" }).waitFor();
+    const isWritable = async () =>
+      (await this.call<AppModeSnapshot>("appMode.getSnapshot")).mode === "read_write";
+    while (!(await isWritable())) await this.page.waitForTimeout(25);
   }
 
   /** Links that the application gave to the system's browser, the oldest first. */

@@ -6,19 +6,11 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { launch, type RunningApp } from "./app";
 
-const PASSWORD = "a long enough password";
 let app: RunningApp;
 let page: Page;
 
-/** A vault whose first run has ended. */
 beforeAll(async () => {
-  app = await launch();
-  await app.call("onboarding.setPath", "new");
-  await app.call("onboarding.setupPassword", PASSWORD);
-  const signedIn = app.call("onboarding.emailSignIn", "gmail");
-  await app.consent({ email: "asha@example.com" });
-  expect(await signedIn).toMatchObject({ success: true });
-  await app.call("onboarding.markOnboardingComplete");
+  app = await launch({ vault: "new" });
 });
 afterAll(() => app?.close());
 
@@ -89,7 +81,7 @@ test("a dark window is dark before its first script has run", async () => {
   });
   await page.reload();
   expect(await page.evaluate("firstColour")).toBe("rgb(10, 14, 26)");
-  await unlock();
+  await app.signIn();
   await page.getByRole("button", { name: "Switch to Light Mode" }).click();
 });
 
@@ -114,8 +106,7 @@ test("nobody there for 5 seconds ends the session, a moving mouse begins the cou
   const idle = (await signingOut()) - movedAt;
   expect(idle).toBeGreaterThan(4900);
   expect(idle).toBeLessThan(7500);
-  await unlock();
-  await page.getByRole("heading", { name: "Net Worth" }).waitFor();
+  await app.signIn();
 });
 
 test("who opens a laptop that slept too long can't bring the session back by moving the mouse", async () => {
@@ -127,7 +118,7 @@ test("who opens a laptop that slept too long can't bring the session back by mov
   await asleep;
   const wokeAt = Date.now();
   expect((await signingOut()) - wokeAt).toBeLessThan(3000);
-  await unlock();
+  await app.signIn();
 });
 
 /** When the page begins to say so; it may do so for a moment only. */
@@ -140,10 +131,4 @@ function signingOut(): Promise<number> {
         look();
       }),
   );
-}
-
-async function unlock(): Promise<void> {
-  await page.getByLabel("Master Password").fill(PASSWORD);
-  await page.keyboard.press("Enter");
-  await page.getByRole("heading", { name: "Net Worth" }).waitFor();
 }

@@ -1,23 +1,13 @@
 /** When the vault can't be changed: why, in words, and the way back to where it can. */
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { launch, type RunningApp } from "./app";
-
-const PASSWORD = "a long enough password";
-const ASHA = "asha@example.com";
+import { MASTER_PASSWORD, OWNER } from "./prepared-vaults";
 
 let desktop: RunningApp;
 let laptop: RunningApp;
 
 beforeAll(async () => {
-  desktop = await launch({ computerName: "Desktop" });
-  await desktop.call("onboarding.setPath", "new");
-  await desktop.call("onboarding.setupPassword", PASSWORD);
-  const signedIn = desktop.call("onboarding.emailSignIn", "gmail");
-  await desktop.consent({ email: ASHA });
-  await signedIn;
-  await desktop.call("onboarding.markOnboardingComplete");
-  await desktop.page.reload();
-  await button(desktop, /^Synced to Drive/).waitFor();
+  desktop = await launch({ vault: "new" });
   laptop = await launch({ copyOf: desktop, computerName: "Laptop" });
 });
 afterAll(async () => {
@@ -32,7 +22,7 @@ const isWritable = async (app: RunningApp) =>
   (await app.call<{ mode: string }>("appMode.getSnapshot")).mode === "read_write";
 
 async function unlock({ page }: RunningApp): Promise<void> {
-  await page.getByLabel("Master Password").fill(PASSWORD);
+  await page.getByLabel("Master Password").fill(MASTER_PASSWORD);
   await page.keyboard.press("Enter");
 }
 
@@ -70,14 +60,14 @@ test("it takes the editing over from the list of devices", async () => {
 });
 
 test("a lapsed Google sign-in is renewed from where it shows", async () => {
-  laptop.world.google.revokeAccess(ASHA);
+  laptop.world.google.revokeAccess(OWNER);
   await button(laptop, /Manage family sharing/).click();
   await button(laptop, /^More actions/).click();
   await laptop.page.getByRole("menuitem", { name: "Force Sync" }).click();
   const failure = laptop.page.getByRole("dialog", { name: /not synced to every Drive/ });
   await failure.getByText(/^Sync failed: Your Google sign-in is no longer valid/).waitFor();
   await failure.getByRole("button", { name: "Reconnect this drive" }).click();
-  await laptop.consent({ email: ASHA });
+  await laptop.consent({ email: OWNER });
   await failure.waitFor({ state: "detached" });
   await laptop.page.keyboard.press("Escape");
   await button(laptop, /^Synced to Drive/).waitFor();
@@ -86,7 +76,7 @@ test("a lapsed Google sign-in is renewed from where it shows", async () => {
 
 test("one that lapsed while Zelvanti was closed leads back to a writable vault too", async () => {
   await laptop.quit();
-  laptop.world.google.revokeAccess(ASHA);
+  laptop.world.google.revokeAccess(OWNER);
   await laptop.restart();
   await unlock(laptop);
   await notice(laptop).getByText("Can't reach Google Drive").waitFor();
@@ -94,7 +84,7 @@ test("one that lapsed while Zelvanti was closed leads back to a writable vault t
   await button(laptop, /^Sync failed/).click();
   await button(laptop, /^More actions/).click();
   await laptop.page.getByRole("menuitem", { name: "Reconnect" }).click();
-  await laptop.consent({ email: ASHA });
+  await laptop.consent({ email: OWNER });
   await button(laptop, "Close").click();
   await button(laptop, /^Synced to Drive/).waitFor();
   await expect.poll(() => isWritable(laptop)).toBe(true);

@@ -1,7 +1,11 @@
 /** Starts the local doubles of everything the application talks to, and says how it finds them. */
 import { type AnalyticsDouble, startAnalyticsDouble } from "./analytics/analytics-double";
 import { type DataServiceDouble, startDataServiceDouble } from "./data-service/data-service-double";
-import { type GoogleDouble, startGoogleDouble } from "./google/google-double";
+import {
+  type GoogleDouble,
+  type GoogleDoubleOptions,
+  startGoogleDouble,
+} from "./google/google-double";
 
 export interface OutsideWorld {
   google: GoogleDouble;
@@ -11,10 +15,12 @@ export interface OutsideWorld {
   close(): Promise<void>;
 }
 
-/** With a file given, the Google accounts outlast a restart. */
-export async function startOutsideWorld(keepGoogleIn?: string): Promise<OutsideWorld> {
+/** Google's accounts can outlast a restart, or begin as a copy of another world's. */
+export async function startOutsideWorld(
+  accounts: Pick<GoogleDoubleOptions, "keepIn" | "copyOf"> = {},
+): Promise<OutsideWorld> {
   const [google, dataService, analytics] = await Promise.all([
-    startGoogleDouble({ keepIn: keepGoogleIn }),
+    startGoogleDouble(accounts),
     startDataServiceDouble(),
     startAnalyticsDouble(),
   ]);

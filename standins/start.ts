@@ -12,7 +12,7 @@ const core = join(applicationFolder, "core", "main.js");
 loadSettingsFile(applicationFolder);
 const dataFolder = userDataFolder();
 mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
-const world = await startOutsideWorld(join(dataFolder, "google-double.bin"));
+const world = await startOutsideWorld({ keepIn: join(dataFolder, "google-double.bin") });
 const child = spawn(process.execPath, [core, ...process.argv.slice(2)], {
   stdio: "inherit",
   // Settings that name the real services go first.

@@ -149,7 +149,10 @@ export class Accounts {
       for (const [id, file] of files)
         space.files.set(id, { ...file, content: Buffer.from(file.content) });
     }
-    for (const [token, grant] of refreshTokens) this.refreshTokens.set(token, grant);
+    for (const [token, grant] of refreshTokens) {
+      this.refreshTokens.set(token, grant);
+      this.secrets.add(token);
+    }
   }
 
   private issueAccess(grant: Grant): TokenAnswer {

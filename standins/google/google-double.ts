@@ -18,10 +18,12 @@ export interface GoogleDoubleOptions {
   now?: () => number;
   /** A file in which accounts and their files outlast a restart, for a development start. */
   keepIn?: string;
+  /** What another double remembers, to begin with. */
+  copyOf?: Buffer;
 }
 
 export async function startGoogleDouble(options: GoogleDoubleOptions = {}): Promise<GoogleDouble> {
-  const google = new GoogleDouble(options.now ?? Date.now, options.keepIn);
+  const google = new GoogleDouble(options);
   await google.listen(options.port);
   return google;
 }
@@ -42,12 +44,15 @@ export class GoogleDouble {
   private readonly signIn: SignInApi;
   private readonly drive: DriveApi;
 
-  constructor(
-    private readonly now: () => number,
-    private readonly keepIn?: string,
-  ) {
+  private readonly now: () => number;
+  private readonly keepIn?: string;
+
+  constructor({ now = Date.now, keepIn, copyOf }: GoogleDoubleOptions) {
+    this.now = now;
+    this.keepIn = keepIn;
     this.accounts = new Accounts(now);
-    if (keepIn && existsSync(keepIn)) this.accounts.recall(deserialize(readFileSync(keepIn)));
+    const memory = keepIn && existsSync(keepIn) ? readFileSync(keepIn) : copyOf;
+    if (memory) this.accounts.recall(deserialize(memory));
     this.signIn = new SignInApi(this.accounts, this.steps);
     this.drive = new DriveApi(this.accounts, this.steps);
   }
@@ -150,6 +155,11 @@ export class GoogleDouble {
     this.accounts.of(email).space.limit = bytes;
   }
 
+  /** All accounts with their files and permissions, for a copy of this Google. */
+  remember(): Buffer {
+    return serialize(this.accounts.remember());
+  }
+
   // --- trouble -----------------------------------------------------------------------------------
 
   /** The next matching requests run into trouble. */
@@ -204,7 +214,6 @@ export class GoogleDouble {
       if (!(error instanceof Dropped)) throw error;
       response.destroy();
     }
-    if (this.keepIn && request.method !== "GET")
-      writeFileSync(this.keepIn, serialize(this.accounts.remember()));
+    if (this.keepIn && request.method !== "GET") writeFileSync(this.keepIn, this.remember());
   }
 }

@@ -1,0 +1,108 @@
+/**
+ * Vaults that are ready for use, so that a journey begins where it wants to look. The application
+ * itself makes each one once per run of the tests; every launch gets a copy.
+ */
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { fillHousehold } from "../standins/household/fill";
+import { NET_WORTH_WELCOME_TOUR_ID } from "../ui/shell/tour";
+import type { LaunchOptions, RunningApp } from "./app";
+
+/** "new" is as the first run leaves it; "household" also holds everything that the household owns. */
+export type PreparedVault = "new" | "household";
+
+/** Of every prepared vault. */
+export const MASTER_PASSWORD = "Mango-Lassi-2031";
+export const OWNER = "asha@example.com";
+/** The computer that made them and on which they still are; the others that know the vault list it so. */
+export const THEIR_COMPUTER = {
+  ZELVANTI_COMPUTER_NAME: "Desktop",
+  ZELVANTI_HARDWARE_ID: "hardware-0",
+};
+
+type Launch = (options: LaunchOptions) => Promise<RunningApp>;
+
+/** Puts a copy of the computer into a data folder, and answers what its Google remembers. */
+export async function copyPreparedVault(
+  name: PreparedVault,
+  dataFolder: string,
+  launch: Launch,
+): Promise<Buffer> {
+  const place = join(sharedFolder(), name);
+  await once(place, () => make(name, launch));
+  cpSync(join(place, "computer"), dataFolder, { recursive: true });
+  return readFileSync(join(place, "google.bin"));
+}
+
+/** Everything but what a running application leaves behind. */
+export function copyComputer(from: string, to: string): void {
+  const stays = /browser|logs|running\.lock|opened-links/;
+  cpSync(from, to, { recursive: true, filter: (path) => !stays.test(path.slice(from.length)) });
+}
+
+/** Test files run side by side: whoever comes first makes it, the others wait. */
+async function once(place: string, make: () => Promise<string>): Promise<void> {
+  const claim = `${place}.claim`;
+  while (!existsSync(place)) {
+    try {
+      mkdirSync(claim);
+    } catch {
+      await sleep(50);
+      continue;
+    }
+    try {
+      if (!existsSync(place)) renameSync(await make(), place);
+    } finally {
+      rmdirSync(claim);
+    }
+  }
+}
+
+async function make(name: PreparedVault, launch: Launch): Promise<string> {
+  const made = mkdtempSync(join(sharedFolder(), "making-"));
+  const app = await launch(name === "new" ? { settings: THEIR_COMPUTER } : { vault: "new" });
+  try {
+    if (name === "new") await firstRun(app);
+    else await fillHousehold(app);
+    await app.quit();
+    copyComputer(app.dataFolder, join(made, "computer"));
+    writeFileSync(join(made, "google.bin"), app.world.google.remember());
+  } finally {
+    await app.close();
+  }
+  return made;
+}
+
+async function firstRun(app: RunningApp): Promise<void> {
+  await app.call("onboarding.setPath", "new");
+  await app.call("onboarding.setupPassword", MASTER_PASSWORD);
+  const signedIn = app.call<{ success: boolean }>("onboarding.emailSignIn", "gmail");
+  await app.consent({ email: OWNER });
+  if (!(await signedIn).success) throw new Error("The first run's sign-in failed");
+  await app.call("onboarding.markOnboardingComplete");
+  await app.call("tours.markCompleted", NET_WORTH_WELCOME_TOUR_ID);
+  await app.page.reload();
+  await app.page.getByRole("button", { name: /^Synced to Drive/ }).waitFor();
+}
+
+/** The tests' main process names a folder; a measurement has one of its own. */
+function sharedFolder(): string {
+  if (!process.env.PREPARED_VAULTS) {
+    const folder = mkdtempSync(join(tmpdir(), "zelvanti-vaults-"));
+    process.env.PREPARED_VAULTS = folder;
+    process.on("exit", () => rmSync(folder, { recursive: true, force: true }));
+  }
+  return process.env.PREPARED_VAULTS;
+}

@@ -1,0 +1,68 @@
+/**
+ * The stand-in household, put into a signed-in vault as people would: through the bridge. Each
+ * feature has one file beside this one, which is found by itself and exports its `part`:
+ *
+ *     export const part: HouseholdPart = {
+ *       needs: ["members"],
+ *       async add({ notes }) {
+ *         await notes.create({ title: "Bank locker" });
+ *       },
+ *     };
+ */
+import { basename } from "node:path";
+import type { BridgeApi } from "../../common/bridge/desktop-bridge";
+
+export interface HouseholdPart {
+  /** Files of this folder, without ".ts", whose records must be there first. */
+  needs?: string[];
+  add(api: HouseholdApi, pick: PickFile): Promise<void>;
+}
+
+/** The pages' own operations. One that fails ends the filling, so only successes are answered. */
+export type HouseholdApi = Succeeding<BridgeApi>;
+
+type Succeeding<Group> = {
+  [Name in keyof Group]: Group[Name] extends (...args: infer Args) => Promise<infer Answer>
+    ? (...args: Args) => Promise<Exclude<Answer, { success: false }>>
+    : Succeeding<Group[Name]>;
+};
+
+/** Turns a file of this computer into what an operation gets when somebody picks it in the page. */
+export type PickFile = (path: string) => Promise<File>;
+
+/** What a running application offers for it. */
+interface Filled {
+  call(operation: string, ...args: unknown[]): Promise<unknown>;
+  pick: PickFile;
+}
+
+const parts = import.meta.glob<HouseholdPart>(["./*.ts", "!./fill.ts"], {
+  eager: true,
+  import: "part",
+});
+
+export async function fillHousehold(app: Filled): Promise<void> {
+  const api = succeeding(app, "") as HouseholdApi;
+  const begun = new Set<string>();
+  const add = async (name: string) => {
+    if (begun.has(name)) return;
+    begun.add(name);
+    const part = parts[`./${name}.ts`];
+    if (!part) throw new Error(`The household has no part "${name}"`);
+    for (const needed of part.needs ?? []) await add(needed);
+    await part.add(api, (path) => app.pick(path));
+  };
+  for (const file of Object.keys(parts)) await add(basename(file, ".ts"));
+}
+
+/** A group of operations, or one of them: which it is shows when it is called. */
+function succeeding(app: Filled, path: string): unknown {
+  return new Proxy(() => {}, {
+    get: (_target, name) => succeeding(app, path ? `${path}.${String(name)}` : String(name)),
+    async apply(_target, _self, args) {
+      const answer = await app.call(path, ...args);
+      if ((answer as { success?: boolean } | null)?.success !== false) return answer;
+      throw new Error(`The household's ${path} failed: ${JSON.stringify(answer)}`);
+    },
+  });
+}
