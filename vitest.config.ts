@@ -19,6 +19,7 @@ export default defineConfig({
           name: "journeys",
           include: ["journeys/**/*.test.ts"],
           globalSetup: "journeys/set-up.ts",
+          setupFiles: "journeys/warm-up.ts",
           env: { TZ: "Asia/Kolkata" },
           testTimeout: 120_000,
           hookTimeout: 60_000,

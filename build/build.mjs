@@ -14,6 +14,7 @@ process.on("exit", () => rmSync(outDir, { recursive: true, force: true }));
 const PROGRAMS = {
   "core/main": "core/main.ts",
   "standins/start": "standins/start.ts",
+  "standins/household": "standins/open-household.ts",
   "standins/computer": "standins/computer/program.ts",
   "standins/sample": "standins/statements/make-samples.ts",
   "bench/run": "bench/run.ts",
@@ -41,6 +42,7 @@ const programs = () =>
     configFile: false,
     logLevel: "warn",
     publicDir: false,
+    ssr: { noExternal: ["date-fns"] },
     build: {
       ssr: true,
       outDir,

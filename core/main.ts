@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { AnalyticsService } from "./app/analytics";
 import { configureLogging, logger } from "./app/log";
 import { contentSecurityPolicy, handleAppProtocolRequest } from "./app/page-server";
+import { followDirections } from "./directions";
 import { createMainWindow, handleProtocolUrl, showFirstWindow } from "./main-window";
 import { createBrowserPlatform } from "./platform/browser/browser-platform";
 import { platform, usePlatform } from "./platform/platform";
@@ -52,7 +53,7 @@ async function openApplication(): Promise<void> {
   }
 
   BackgroundTaskManager.getInstance().onAppStartup();
-  startFeatures();
+  followDirections(startFeatures());
   await createMainWindow();
   try {
     application.registerLinkScheme(DEEP_LINK_SCHEME);

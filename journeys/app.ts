@@ -2,30 +2,38 @@
  * The one way tests start the application: the built core, a real browser, a data folder of its own
  * and the stand-ins. Two of them against one outside world are two computers.
  */
-import { type ChildProcess, spawn } from "node:child_process";
+import type { ChildProcess } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
-import type { AppModeSnapshot } from "../common/records/app-mode";
+import type { CaptureName, Directions } from "../core/directions";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
+import type { EventPayloads } from "../core/notices/event-broadcaster";
 import type { ConsentAnswer } from "../standins/google/google-double";
+import { HOUSEHOLD_DAY } from "../standins/household/fill";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
+import { NET_WORTH_WELCOME_TOUR_ID } from "../ui/shell/tour";
+import { startCore, warmUp } from "./core-process";
+import { type Direct, directing } from "./directing";
 import {
   copyComputer,
   copyPreparedVault,
+  MADE_ON,
   MASTER_PASSWORD,
   type PreparedVault,
   THEIR_COMPUTER,
 } from "./prepared-vaults";
 
-/** Tests and measurements both run in the project's folder. */
-export const PROGRAM = resolve("dist", "core", "main.js");
 const START_LIMIT_MS = 30_000;
 
 export interface LaunchOptions {
   /** Begins signed in to a writable vault, in an outside world that belongs to it. */
   vault?: PreparedVault;
+  /** Lets the welcome tour begin in it; else it counts as seen. */
+  welcomeTour?: boolean;
+  /** The day ("2025-06-15") from which core and pages count, also after a restart. */
+  today?: string;
   /** Another application's outside world; without it, a new one that ends with this application. */
   world?: OutsideWorld;
   /** A second computer with the same vault: everything is copied but what tells computers apart. */
@@ -39,26 +47,29 @@ export interface LaunchOptions {
 let computers = 0;
 
 export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
-  const { copyOf, vault } = options;
+  const { copyOf, vault, today = vault === "household" ? HOUSEHOLD_DAY : undefined } = options;
+  if (vault && today && today < MADE_ON[vault])
+    throw new Error(`This vault was made on ${MADE_ON[vault]}; it can't open on an earlier day`);
   const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), "zelvanti-journey-"));
   if (copyOf) copyComputer(copyOf.dataFolder, dataFolder);
   const google = vault && (await copyPreparedVault(vault, dataFolder, launch));
-  const world = options.world ?? copyOf?.world ?? (await startOutsideWorld({ copyOf: google }));
+  const world =
+    options.world ?? copyOf?.world ?? (await startOutsideWorld({ copyOf: google, today }));
   const number = ++computers;
   const app = new RunningApp(dataFolder, world, !options.world && !copyOf, {
     ...world.settings,
     ZELVANTI_DATA_FOLDER: dataFolder,
     ZELVANTI_BROWSER_PORT: "0",
-    ZELVANTI_COMPUTER_NAME: options.computerName ?? `Computer ${number}`,
+    ZELVANTI_COMPUTER_NAME: `Computer ${number}`,
     ZELVANTI_HARDWARE_ID: `hardware-${number}`,
+    ...(vault && THEIR_COMPUTER),
+    ...(options.computerName && { ZELVANTI_COMPUTER_NAME: options.computerName }),
     ZELVANTI_OS: options.osName ?? copyOf?.settings.ZELVANTI_OS ?? "win32",
     ZELVANTI_OPENED_LINKS: join(dataFolder, "opened-links.txt"),
-    ...(vault && THEIR_COMPUTER),
     ...options.settings,
   });
   try {
-    await app.start();
-    if (vault) await app.signIn();
+    await (vault ? app.startSignedIn(options) : app.start());
   } catch (error) {
     // Nobody else could end what doesn't come to life.
     if (app.isRunning()) await app.kill();
@@ -76,9 +87,17 @@ export function openSystemBrowser(): Promise<Browser> {
   });
 }
 
+/** Holds for all such requests until it is lifted, or for so many `times`. */
+export interface Trouble {
+  /** Resolves once a request has run into it. */
+  met(): Promise<void>;
+  lift(): Promise<void>;
+}
+
 export class RunningApp {
   page!: Page;
   private core!: ChildProcess;
+  private direct!: Direct;
   private browser?: Browser;
   /** What the core printed, for a look when something went wrong. */
   output = "";
@@ -94,11 +113,8 @@ export class RunningApp {
     const portFile = join(this.dataFolder, "browser", "DevToolsActivePort");
     rmSync(portFile, { force: true });
     writeFileSync(this.linksFile, "");
-    const own = Object.entries(process.env).filter(([name]) => !name.startsWith("ZELVANTI_"));
-    this.core = spawn(process.execPath, [PROGRAM], {
-      env: { ...Object.fromEntries(own), ...this.settings },
-      stdio: ["ignore", "pipe", "pipe"],
-    });
+    this.core = startCore(this.settings);
+    this.direct = directing(this.core);
     const keep = (part: Buffer) => {
       this.output = (this.output + part.toString()).slice(-200_000);
     };
@@ -143,15 +159,68 @@ export class RunningApp {
     return (await input.evaluateHandle(({ files }) => files?.[0])) as unknown as File;
   }
 
-  /** Opens a prepared vault again, after a restart for example, and waits until it can be changed. */
-  async signIn(): Promise<void> {
-    await this.page.getByLabel("Master Password").fill(MASTER_PASSWORD);
-    await this.page.keyboard.press("Enter");
-    await this.page.getByRole("heading", { name: "Net Worth" }).waitFor();
-    const isWritable = async () =>
-      (await this.call<AppModeSnapshot>("appMode.getSnapshot")).mode === "read_write";
-    while (!(await isWritable())) await this.page.waitForTimeout(25);
+  /** Opens a prepared vault while the browser is still starting, and lets the first page wait for it. */
+  async startSignedIn({ welcomeTour }: Pick<LaunchOptions, "welcomeTour">): Promise<void> {
+    await this.untilSignedIn(async () => {
+      const started = this.start();
+      const firstPage = this.delay("onboarding.checkStatus");
+      const isOpen = await this.direct("request", "security.verifyPassword", MASTER_PASSWORD);
+      if (!isOpen) throw new Error("The prepared vault doesn't open");
+      if (!welcomeTour)
+        await this.direct("request", "tours.markCompleted", NET_WORTH_WELCOME_TOUR_ID);
+      await (await firstPage).lift();
+      await started;
+    });
   }
+
+  /** Opens a prepared vault at the login screen, as after a restart. */
+  async signIn(): Promise<void> {
+    await this.untilSignedIn(async () => {
+      await this.page.getByLabel("Master Password").fill(MASTER_PASSWORD);
+      await this.page.keyboard.press("Enter");
+    });
+  }
+
+  /** The vault can be changed then, and nothing that a sign-in sets going still asks Google anything. */
+  private async untilSignedIn(work: () => Promise<void>): Promise<void> {
+    const lastBackup = () => this.output.match(/backup-sync-\d+ ended/g)?.at(-1);
+    const earlier = lastBackup();
+    await work();
+    await this.waitFor(() => lastBackup() !== earlier);
+    await this.page.getByRole("heading", { name: "Net Worth" }).waitFor();
+  }
+
+  // --- what people can't do ----------------------------------------------------------------------
+
+  /** An operation does nothing and rejects, or answers what a failure of its kind looks like. */
+  fail(operation: string, options: { times?: number; answer?: unknown } = {}): Promise<Trouble> {
+    return this.place({ operation, kind: "fail", ...options });
+  }
+
+  /** A change is refused as if the vault were read-only. */
+  refuse(operation: string, options: { times?: number } = {}): Promise<Trouble> {
+    return this.place({ operation, kind: "refuse", ...options });
+  }
+
+  /** An operation does its work, but its answer stays on the way until the trouble is lifted. */
+  delay(operation: string, options: { times?: number } = {}): Promise<Trouble> {
+    return this.place({ operation, kind: "delay", ...options });
+  }
+
+  private async place(trouble: Parameters<Directions["placeTrouble"]>[0]): Promise<Trouble> {
+    const number = await this.direct("placeTrouble", trouble);
+    return {
+      met: () => this.direct("metTrouble", number),
+      lift: () => this.direct("liftTrouble", number),
+    };
+  }
+
+  /** As if a portal's window had just read it. */
+  emitCapture<Name extends CaptureName>(name: Name, payload: EventPayloads[Name]): Promise<void> {
+    return this.direct("emitCapture", name, payload as never);
+  }
+
+  // --- outside the window ------------------------------------------------------------------------
 
   /** Links that the application gave to the system's browser, the oldest first. */
   openedLinks(): string[] {
@@ -185,6 +254,7 @@ export class RunningApp {
   }
 
   async restart(): Promise<void> {
+    warmUp();
     if (this.isRunning()) await this.quit();
     this.answeredLinks = 0;
     await this.start();
@@ -200,7 +270,8 @@ export class RunningApp {
     return this.core.exitCode === null && this.core.signalCode === null;
   }
 
-  private ended(): Promise<number | null> {
+  /** Resolves with the core's exit status. */
+  ended(): Promise<number | null> {
     if (!this.isRunning()) return Promise.resolve(this.core.exitCode);
     return new Promise((resolve) => this.core.once("exit", resolve));
   }

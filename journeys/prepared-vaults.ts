@@ -16,8 +16,7 @@ import {
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { fillHousehold } from "../standins/household/fill";
-import { NET_WORTH_WELCOME_TOUR_ID } from "../ui/shell/tour";
+import { fillHousehold, HOUSEHOLD_DAY } from "../standins/household/fill";
 import type { LaunchOptions, RunningApp } from "./app";
 
 /** "new" is as the first run leaves it; "household" also holds everything that the household owns. */
@@ -30,6 +29,12 @@ export const OWNER = "asha@example.com";
 export const THEIR_COMPUTER = {
   ZELVANTI_COMPUTER_NAME: "Desktop",
   ZELVANTI_HARDWARE_ID: "hardware-0",
+};
+
+/** Time only goes on: none of them opens on an earlier day than the one on which it was made. */
+export const MADE_ON: Record<PreparedVault, string> = {
+  new: "2020-01-01",
+  household: HOUSEHOLD_DAY,
 };
 
 type Launch = (options: LaunchOptions) => Promise<RunningApp>;
@@ -72,7 +77,12 @@ async function once(place: string, make: () => Promise<string>): Promise<void> {
 
 async function make(name: PreparedVault, launch: Launch): Promise<string> {
   const made = mkdtempSync(join(sharedFolder(), "making-"));
-  const app = await launch(name === "new" ? { settings: THEIR_COMPUTER } : { vault: "new" });
+  const today = MADE_ON[name];
+  const app = await launch(
+    name === "new"
+      ? { today, settings: THEIR_COMPUTER }
+      : { today, vault: "new", welcomeTour: true },
+  );
   try {
     if (name === "new") await firstRun(app);
     else await fillHousehold(app);
@@ -92,7 +102,6 @@ async function firstRun(app: RunningApp): Promise<void> {
   await app.consent({ email: OWNER });
   if (!(await signedIn).success) throw new Error("The first run's sign-in failed");
   await app.call("onboarding.markOnboardingComplete");
-  await app.call("tours.markCompleted", NET_WORTH_WELCOME_TOUR_ID);
   await app.page.reload();
   await app.page.getByRole("button", { name: /^Synced to Drive/ }).waitFor();
 }

@@ -3,7 +3,8 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { launch, PROGRAM, type RunningApp } from "./app";
+import { launch, type RunningApp } from "./app";
+import { PROGRAM } from "./core-process";
 
 let app: RunningApp;
 

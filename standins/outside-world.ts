@@ -16,12 +16,18 @@ export interface OutsideWorld {
 }
 
 /** Google's accounts can outlast a restart, or begin as a copy of another world's. */
-export async function startOutsideWorld(
-  accounts: Pick<GoogleDoubleOptions, "keepIn" | "copyOf"> = {},
-): Promise<OutsideWorld> {
+export interface OutsideWorldOptions extends Pick<GoogleDoubleOptions, "keepIn" | "copyOf"> {
+  /** The day ("2025-06-15") on which it begins, at noon, for the application as well. */
+  today?: string;
+}
+
+export async function startOutsideWorld(options: OutsideWorldOptions = {}): Promise<OutsideWorld> {
+  const { today, ...accounts } = options;
+  const ahead = today ? new Date(`${today}T12:00`).getTime() - Date.now() : 0;
+  const now = () => Date.now() + ahead;
   const [google, dataService, analytics] = await Promise.all([
-    startGoogleDouble(accounts),
-    startDataServiceDouble(),
+    startGoogleDouble({ now, ...accounts }),
+    startDataServiceDouble({ now }),
     startAnalyticsDouble(),
   ]);
   return {
@@ -33,6 +39,7 @@ export async function startOutsideWorld(
       ...dataService.settings(),
       ZELVANTI_ANALYTICS_URL: analytics.url,
       ZELVANTI_ANALYTICS_KEY: "stand-in",
+      ZELVANTI_CLOCK_AHEAD: String(ahead),
     },
     close: async () => {
       await Promise.all([google.close(), dataService.close(), analytics.close()]);

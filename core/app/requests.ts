@@ -16,6 +16,7 @@ import type { Requests } from "../../common/bridge/contract";
 import { eachOperation, type Operation } from "../../common/bridge/operations";
 import { type AppWindow, platform } from "../platform/platform";
 import { logger } from "./log";
+import type { RequestTrouble } from "./request-trouble";
 
 export type GroupName = keyof Requests;
 
@@ -72,6 +73,8 @@ export async function notBuiltYet(): Promise<never> {
 export class RequestRegistry {
   private readonly operations = new Map<string, Operation>();
   private readonly handlers = new Map<string, Handler>();
+  /** What a test has put in the requests' way. */
+  trouble?: RequestTrouble;
 
   constructor(private readonly writes: WriteCheck) {
     eachOperation((name, operation) => this.operations.set(name, operation));
@@ -98,8 +101,10 @@ export class RequestRegistry {
     const handler = this.handlers.get(name);
     if (!operation || !handler) throw new Error(`No handler for ${name}`);
     const isGuarded = operation.kind === "changes" && !operation.except?.(...args);
+    const run = () =>
+      isGuarded ? this.guard(name, () => handler(...args), from) : handler(...args);
     return askingWindows.run(from, () =>
-      isGuarded ? this.guard(name, () => handler(...args), from) : handler(...args),
+      this.trouble ? this.trouble.meet(name, from, run) : run(),
     );
   }
 

@@ -1,4 +1,4 @@
-/** The real clock, and one that stands still until a test moves it. */
+/** The real clock, one that is set to another day, and one that stands still until a test moves it. */
 import type { Clock } from "./platform";
 
 export const systemClock: Clock = {
@@ -13,6 +13,11 @@ export const systemClock: Clock = {
   },
   sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
 };
+
+/** Runs as fast as the real one, on another day. */
+export function clockAhead(ms: number): Clock {
+  return ms === 0 ? systemClock : { ...systemClock, now: () => Date.now() + ms };
+}
 
 interface Appointment {
   at: number;

@@ -65,6 +65,8 @@ export interface Application {
   takeFolderLock(onLaterStart: (commandLine: string[]) => void): Promise<boolean>;
   /** Makes the system hand links of `scheme` to this application; throws when it refuses. */
   registerLinkScheme(scheme: string): void;
+  /** Follows the test that started this process, and nobody else; never in an installed build. */
+  onDirection(follow: (name: string, args: unknown[]) => unknown): void;
 }
 
 export interface QuitRequest {

@@ -19,6 +19,8 @@ const SETTINGS = {
   ZELVANTI_FRAMELESS: '"1" shows the window buttons that the pages draw for a frameless window',
   ZELVANTI_PAGE_SERVER: "where a development start finds its pages, in place of the built ones",
   ZELVANTI_PACKAGED: '"1" makes a development start behave like an installed build',
+  ZELVANTI_CLOCK_AHEAD:
+    "by how many milliseconds the clock of a development start, pages included, is ahead of the true time",
   ZELVANTI_SERVICE_URL: "base address of the scheme, price and support service",
   ZELVANTI_GOOGLE_URL: "base address that stands in for all of Google's (a local double)",
   ZELVANTI_DEVICE_UNLOCK: "the device-unlock program of a development start",

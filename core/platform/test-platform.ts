@@ -81,6 +81,7 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
       exit: () => {},
       takeFolderLock: async () => true,
       registerLinkScheme: () => {},
+      onDirection: () => {},
     },
     windows: {
       servePages: () => {},

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it } from "vitest";
+import { ManualClock } from "../platform/clock";
 import { BaseRepository } from "./base-repository";
 import { makeOlder, openTestVault, type TestVault } from "./test-vault";
 
@@ -28,6 +29,12 @@ it("writes and reads rows, also after the database was opened again", async () =
   expect(phones.available()).toBe(true);
   expect(phones.list()).toEqual([{ phone: "1" }]);
   expect(phones.find("2")).toBeUndefined();
+});
+
+it("stamps rows by the core's clock, as the rest of the core does", async () => {
+  await openTestVault({ clock: new ManualClock(Date.parse("2025-06-15T06:30:00Z")) });
+  phones.add("1");
+  expect(phones.find("1")).toMatchObject({ created_at: "2025-06-15 06:30:00" });
 });
 
 it("reads nothing where a table or column is missing, and hides no other failure", () => {

@@ -5,6 +5,8 @@
 import "../platform/sqlite-addresses";
 import { existsSync, unlinkSync } from "node:fs";
 import Database from "better-sqlite3-multiple-ciphers";
+import { systemClock } from "../platform/clock";
+import { platform } from "../platform/platform";
 
 export type Connection = Database.Database;
 
@@ -19,7 +21,18 @@ export function openFile(
   path: string,
   { readonly = false, mustExist }: { readonly?: boolean; mustExist: boolean },
 ): Connection {
-  return new Database(path, { readonly, fileMustExist: mustExist });
+  const connection = new Database(path, { readonly, fileMustExist: mustExist });
+  followClock(connection);
+  return connection;
+}
+
+/** The engine stamps rows by the system's clock; a test may have set another one. */
+function followClock(connection: Connection): void {
+  const { clock } = platform();
+  if (clock === systemClock) return;
+  connection.function("current_timestamp", () =>
+    new Date(clock.now()).toISOString().slice(0, 19).replace("T", " "),
+  );
 }
 
 /** Opens a plain image in memory. */

@@ -12,6 +12,9 @@
 import { basename } from "node:path";
 import type { BridgeApi } from "../../common/bridge/desktop-bridge";
 
+/** The day as of which its records are written; the vault opens on it. */
+export const HOUSEHOLD_DAY = "2025-06-15";
+
 export interface HouseholdPart {
   /** Files of this folder, without ".ts", whose records must be there first. */
   needs?: string[];

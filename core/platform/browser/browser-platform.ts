@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { PAGES_ORIGIN } from "../../../common/pages";
-import { systemClock } from "../clock";
+import { clockAhead, systemClock } from "../clock";
 import { computerName, hardwareId, osName, registerLinkScheme, userDataFolder } from "../computer";
 import { openCredentialStore } from "../credential-store";
 import { openDeviceUnlock } from "../device-unlock";
@@ -19,6 +19,7 @@ import type {
 } from "../platform";
 import { processSealing } from "../sealing";
 import { setting } from "../settings";
+import { followStarter } from "../starter";
 import { hasDisplay, startBrowser } from "./browser";
 import { Listeners } from "./listeners";
 import { type MainWindow, openMainWindow, type WindowHandlers } from "./main-window";
@@ -35,8 +36,13 @@ export function createBrowserPlatform(
   const listeners = new Listeners();
   const userData = userDataFolder();
   const isPackaged = setting("ZELVANTI_PACKAGED") === "1";
-  const windows = new BrowserWindows(applicationFolder, join(userData, "browser"), isPackaged, () =>
-    listeners.emit("last-window-closed"),
+  const ahead = Number(setting("ZELVANTI_CLOCK_AHEAD"));
+  const windows = new BrowserWindows(
+    applicationFolder,
+    join(userData, "browser"),
+    isPackaged,
+    ahead,
+    () => listeners.emit("last-window-closed"),
   );
 
   const application: Application = {
@@ -88,6 +94,9 @@ export function createBrowserPlatform(
     },
     registerLinkScheme: (scheme) =>
       registerLinkScheme(scheme, [process.execPath, ...process.argv.slice(1, 2)]),
+    onDirection(follow) {
+      if (!isPackaged) followStarter(follow);
+    },
   };
 
   return {
@@ -101,7 +110,7 @@ export function createBrowserPlatform(
       resources: join(applicationFolder, ".."),
       dataFolder: userData,
     }),
-    clock: systemClock,
+    clock: clockAhead(ahead),
   };
 }
 
@@ -134,6 +143,7 @@ class BrowserWindows implements Windows {
     private readonly applicationFolder: string,
     private readonly profileFolder: string,
     private readonly isPackaged: boolean,
+    private readonly clockAhead: number,
     private readonly onLastClosed: () => void,
   ) {}
 
@@ -166,7 +176,11 @@ class BrowserWindows implements Windows {
     const window = await openMainWindow(
       page,
       options,
-      { platform: osName(), startArguments: options.startArguments },
+      {
+        platform: osName(),
+        startArguments: options.startArguments,
+        clockAhead: this.clockAhead,
+      },
       scripts.map((script) => readFileSync(script, "utf8")),
       this.handlers,
     );

@@ -13,6 +13,8 @@ export const LARGE_ANSWERS = `${PAGES_ORIGIN}/~answers/`;
 export interface StartValues {
   platform: string;
   startArguments: string[];
+  /** In milliseconds; 0 but for tests. */
+  clockAhead: number;
 }
 
 /** Page to core: what it is, the request's number, the channel (or the link), the arguments as text. */

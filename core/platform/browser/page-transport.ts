@@ -12,6 +12,7 @@ import {
   START_NAME,
   type StartValues,
 } from "./messages";
+import { setClockAhead } from "./page-clock";
 
 type PageGlobal = Record<string, unknown>;
 const page = globalThis as unknown as PageGlobal;
@@ -25,6 +26,7 @@ function take<T>(name: string): T {
 
 const callCore = take<(message: string) => void>(CALL_NAME);
 const start = take<StartValues>(START_NAME);
+setClockAhead(start.clockAhead);
 
 interface Waiting {
   resolve: (value: unknown) => void;

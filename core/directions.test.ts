@@ -1,0 +1,23 @@
+/** What a test's directions do inside the core. */
+import { expect, test, vi } from "vitest";
+import { RequestRegistry } from "./app/requests";
+import { type Directions, followDirections } from "./directions";
+import { useTestPlatform } from "./platform/test-platform";
+import { EventBroadcaster } from "./notices/event-broadcaster";
+
+test("a portal's capture reaches the core's own subscribers, and never the window", async () => {
+  const machine = useTestPlatform();
+  const follow = vi.fn<(name: keyof Directions, args: unknown[]) => unknown>();
+  machine.application.onDirection = (given) => void follow.mockImplementation(given);
+  const writes = { checkWriteAllowed: () => true, blockingGate: () => undefined };
+  followDirections(new RequestRegistry(writes));
+  const events = EventBroadcaster.getInstance();
+  events.setMainWindow(machine.window);
+  const seen: unknown[] = [];
+  const end = events.on("epfo-payload-ready", (payload) => void seen.push(payload));
+  const payload = { uan: "100200300400", verification: true, missing: [] };
+  await follow("emitCapture", ["epfo-payload-ready", payload]);
+  end();
+  expect(seen).toEqual([payload]);
+  expect(machine.pushes).toEqual([]);
+});

@@ -1,0 +1,33 @@
+/** What a test can ask of a development start that no user could. */
+import { RequestTrouble } from "./app/request-trouble";
+import type { RequestRegistry } from "./app/requests";
+import { platform } from "./platform/platform";
+import { EventBroadcaster, type EventPayloads } from "./notices/event-broadcaster";
+
+export type Directions = ReturnType<typeof directionsFor>;
+
+/** An installed build gets none: the platform doesn't listen there. */
+export function followDirections(requests: RequestRegistry): void {
+  const directions = directionsFor(requests);
+  platform().application.onDirection((name, args) => {
+    const follow = directions[name as keyof Directions] as (...args: unknown[]) => unknown;
+    return follow(...args);
+  });
+}
+
+function directionsFor(requests: RequestRegistry) {
+  const trouble = new RequestTrouble();
+  requests.trouble = trouble;
+  return {
+    /** An operation of the pages, without a window. */
+    request: (operation: string, ...args: unknown[]) => requests.answer(operation, args, null),
+    placeTrouble: (placed: Parameters<RequestTrouble["place"]>[0]) => trouble.place(placed),
+    metTrouble: (number: number) => trouble.met(number),
+    liftTrouble: (number: number) => trouble.lift(number),
+    /** As if a portal's window had just read it. */
+    emitCapture: <Name extends CaptureName>(name: Name, payload: EventPayloads[Name]) =>
+      EventBroadcaster.getInstance().emitToBackendOnly(name, payload),
+  };
+}
+
+export type CaptureName = "epfo-payload-ready" | "cdsl-payload-ready" | "nsdl-payload-ready";

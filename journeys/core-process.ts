@@ -1,0 +1,31 @@
+/** Starts the built core. That takes a while, so one can get ready while a test does something else. */
+import { type ChildProcess, spawn } from "node:child_process";
+import { resolve } from "node:path";
+import { pathToFileURL } from "node:url";
+
+/** Tests and measurements both run in the project's folder. */
+export const PROGRAM = resolve("dist", "core", "main.js");
+const WAITING = pathToFileURL(resolve("journeys", "wait-for-settings.mjs")).href;
+
+let ready: ChildProcess | null = null;
+
+/** The next start is quicker then. */
+export function warmUp(): void {
+  ready ??= spawnWaiting();
+}
+
+export function startCore(settings: Record<string, string>): ChildProcess {
+  const core = ready ?? spawnWaiting();
+  ready = null;
+  core.send(settings);
+  return core;
+}
+
+function spawnWaiting(): ChildProcess {
+  const own = Object.entries(process.env).filter(([name]) => !name.startsWith("ZELVANTI_"));
+  return spawn(process.execPath, ["--import", WAITING, PROGRAM], {
+    env: Object.fromEntries(own),
+    stdio: ["ignore", "pipe", "pipe", "ipc"],
+    serialization: "advanced",
+  });
+}

@@ -1,0 +1,21 @@
+/** `npm run household`: the application with the stand-in household's vault open, for whoever wants to look. */
+import { join } from "node:path";
+import { hasDisplay } from "../core/platform/browser/browser";
+import { launch } from "../journeys/app";
+import { MASTER_PASSWORD } from "../journeys/prepared-vaults";
+
+console.log("The household's records are being put into a new vault …");
+// Links open in the system's browser, as in `npm start`.
+const app = await launch({ vault: "household", settings: { ZELVANTI_OPENED_LINKS: "" } });
+for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => void app.quit());
+console.log(
+  `It is open. Its master password is ${MASTER_PASSWORD}; every change goes when it closes.`,
+);
+if (!hasDisplay()) {
+  const path = join(app.dataFolder, "window.png");
+  await app.page.screenshot({ path });
+  console.log(`There is no display here, so the window runs unseen. Its first page: ${path}`);
+}
+await app.ended();
+await app.close();
+process.exit();
