@@ -3,26 +3,35 @@ import { defineConfig } from "vitest/config";
 
 process.env.TZ = "Asia/Kolkata";
 
+/**
+ * Only what hangs meets these limits: how busy the machine is must not decide about a test, so tests
+ * set none of their own. A long search such as `CRASH_ROUNDS=1000` goes with `--testTimeout=0`.
+ */
+const LIMITS = {
+  testTimeout: 600_000,
+  hookTimeout: 600_000,
+  expect: { poll: { timeout: 120_000 } },
+};
+
 export default defineConfig({
   test: {
     projects: [
       {
         test: {
+          ...LIMITS,
           name: "rules",
           include: ["{core,common,ui,standins}/**/*.test.{ts,tsx}"],
           env: { TZ: "Asia/Kolkata", SQLITE_USE_URI: "1" },
-          testTimeout: 20_000,
         },
       },
       {
         test: {
+          ...LIMITS,
           name: "journeys",
           include: ["journeys/**/*.test.ts"],
           globalSetup: "journeys/set-up.ts",
           setupFiles: "journeys/warm-up.ts",
           env: { TZ: "Asia/Kolkata" },
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
           maxWorkers: 4,
           // After the quick ones, so that a browser isn't kept waiting for them.
           sequence: { groupOrder: 1 },

@@ -122,7 +122,7 @@ test("every change is refused until all gates are open", async () => {
   await app.consent({ email: "asha@example.com" });
   expect(await signedIn).toMatchObject({ success: true, email: "asha@example.com" });
   const snapshot = () => app.call<AppModeSnapshot>("appMode.getSnapshot");
-  await expect.poll(snapshot, { timeout: 15_000 }).toMatchObject({
+  await expect.poll(snapshot).toMatchObject({
     mode: "read_write",
     gates: { syncLock: { ok: true }, dataUpToDate: { ok: true }, schemaCompatible: { ok: true } },
   });

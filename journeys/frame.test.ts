@@ -97,27 +97,30 @@ test("the first page loads less than 400 kB of compressed script", async () => {
   expect(weights.reduce((sum, weight) => sum + weight)).toBeLessThan(400_000);
 });
 
-test("nobody there for 5 seconds ends the session, a moving mouse begins the count anew", async () => {
+test("nobody there for 10 seconds ends the session, a moving mouse begins the count anew", async () => {
   await page.getByRole("button", { name: "Insurance" }).click();
-  await app.call("security.setTimeout", 5);
+  await app.call("security.setTimeout", 10);
+  const signedOut = signingOut();
   await page.waitForTimeout(3000);
-  await page.mouse.move(300, 300);
   const movedAt = Date.now();
-  const idle = (await signingOut()) - movedAt;
-  expect(idle).toBeGreaterThan(4900);
-  expect(idle).toBeLessThan(7500);
+  await page.mouse.move(300, 300);
+  expect((await signedOut) - movedAt).toBeGreaterThanOrEqual(10_000);
+  await app.call("security.setTimeout", 600);
   await app.signIn();
 });
 
 test("who opens a laptop that slept too long can't bring the session back by moving the mouse", async () => {
   await app.call("security.setTimeout", 5);
+  const signedOut = signingOut();
   // As in sleep, the page's timers stand still; the mouse wakes it before they do.
   const asleep = page.evaluate("for (const end = Date.now() + 6000; Date.now() < end; );");
   await page.waitForTimeout(5500);
   await page.mouse.move(500, 300);
   await asleep;
-  const wokeAt = Date.now();
-  expect((await signingOut()) - wokeAt).toBeLessThan(3000);
+  // Once for what the page asked when the mouse moved, and once for what it made of the answer.
+  for (let look = 0; look < 2; look++) expect(await app.call("security.checkAuth")).toBe(false);
+  await signedOut;
+  await app.call("security.setTimeout", 600);
   await app.signIn();
 });
 

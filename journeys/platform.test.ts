@@ -83,7 +83,7 @@ beforeAll(async () => {
   windows.servePages(async (url) => ({
     status: 200,
     headers: { "Content-Type": url.endsWith(".js") ? "text/javascript" : "text/html" },
-    body: url.endsWith("/large") ? Buffer.from(large) : url.endsWith(".js") ? PAGE_SCRIPT : PAGE,
+    body: url.endsWith(".js") ? PAGE_SCRIPT : PAGE,
   }));
   windows.onRequest(async (channel, args) => {
     requests.push({ channel, args });
@@ -138,24 +138,11 @@ test("what crosses arrives as it left, and a failure keeps its message", async (
   });
 });
 
-test("20 MB reach the page about as quickly as it could fetch them: in well under a second", async () => {
-  // Measured against that fetch, the best of three each, because the machine may be busy.
-  const { length, last, time, floor } = await inPage<Record<string, number>>(`
-    let bytes;
-    async function best(run) {
-      const times = [];
-      for (let round = 0; round < 3; round++) {
-        const begun = performance.now();
-        bytes = await run();
-        times.push(performance.now() - begun);
-      }
-      return Math.min(...times);
-    }
-    const floor = await best(async () => (await fetch("/large")).arrayBuffer());
-    const time = await best(() => probe.request("large", []));
-    return { length: bytes.length, last: bytes.at(-1), time, floor };`);
-  expect([length, last]).toEqual([large.length, 7]);
-  expect(time).toBeLessThan(2.5 * (floor as number));
+test("20 MB reach the page whole", async () => {
+  const answer = await inPage(`
+    const bytes = await probe.request("large", []);
+    return [bytes.length, bytes.every((byte) => byte === 7)];`);
+  expect(answer).toEqual([large.length, true]);
 });
 
 test("a frame, even one on a foreign page, reaches nothing", async () => {

@@ -70,6 +70,7 @@ test("the right password opens a vault that nobody watched past the time limit",
   await app.page.goto(address);
   await unlockWith(PASSWORD.toLowerCase());
   await app.page.getByText("Incorrect master password").waitFor();
+  await app.call("security.setTimeout", 600);
   await unlockWith(PASSWORD);
   await netWorth().waitFor();
   expect(app.output).not.toContain("Database already initialized");

@@ -84,10 +84,8 @@ test("closing the window ends the application, and a start meanwhile takes its p
   const starts = timesLogged("Core process started");
   await app.call("window.close").catch(() => {});
   const next = startAgain(app);
-  await expect.poll(() => app.isRunning(), { timeout: 15_000 }).toBe(false);
-  await expect
-    .poll(() => timesLogged("Core process started"), { timeout: 15_000 })
-    .toBe(starts + 1);
+  await expect.poll(() => app.isRunning()).toBe(false);
+  await expect.poll(() => timesLogged("Core process started")).toBe(starts + 1);
   // Its window is just opening: the end is clean all the same.
   const status = statusOf(next);
   next.kill("SIGINT");
@@ -104,7 +102,7 @@ test("on macOS the application outlives its window, and two clicks on its icon o
   expect(mac.isRunning()).toBe(true);
   const clicks = [startAgain(mac), startAgain(mac)];
   expect(await Promise.all(clicks.map(statusOf))).toEqual([0, 0]);
-  await expect.poll(windows, { timeout: 15_000 }).toBe(2);
+  await expect.poll(windows).toBe(2);
   await new Promise((resume) => setTimeout(resume, 1000));
   expect(windows()).toBe(2);
   expect(await mac.quit()).toBe(0);

@@ -287,17 +287,13 @@ describe("one mishap in an ordinary day", () => {
   /** `MISHAPS_AT=1-60` puts each one at every request to Google in turn; else a few at one. */
   const { MISHAPS_AT } = process.env;
   const [from = 12, to = from] = MISHAPS_AT?.split("-").map(Number) ?? [];
-  it.each(MISHAPS.filter((_, place) => MISHAPS_AT || place % 4 === 0))(
-    "%s",
-    { timeout: (to - from + 1) * 20_000 },
-    async (mishap) => {
-      for (let request = from; request <= to; request++) {
-        const { cameToIt, faults, log } = await liveThrough(household, mishap, request);
-        if (!cameToIt) break;
-        expect(faults, log.join("\n")).toEqual([]);
-      }
-    },
-  );
+  it.each(MISHAPS.filter((_, place) => MISHAPS_AT || place % 4 === 0))("%s", async (mishap) => {
+    for (let request = from; request <= to; request++) {
+      const { cameToIt, faults, log } = await liveThrough(household, mishap, request);
+      if (!cameToIt) break;
+      expect(faults, log.join("\n")).toEqual([]);
+    }
+  });
 });
 
 /** Three computers, wrong clocks, lapsed sign-ins, a full drive, restored disks, naps of a day. */

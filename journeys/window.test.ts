@@ -43,10 +43,13 @@ test.each([
 ])("the window stays or comes back: %s", async (_name, way) => {
   await app.page.evaluate(`setTimeout(() => { ${way} }); 0`);
   await app.page.waitForTimeout(500);
-  await app.page.waitForFunction("globalThis.zelvanti !== undefined");
-  expect(app.page.url().split("#")[0]).toBe(HOME);
-  expect(await app.call("app.getVersion")).toBe("1.0.0");
-  expect(await app.page.evaluate("localStorage.found ?? 'undefined'")).toBe("undefined");
+  await expect
+    .poll(async () => [
+      app.page.url().split("#")[0],
+      await app.call("app.getVersion"),
+      await app.page.evaluate("localStorage.found ?? 'undefined'"),
+    ])
+    .toEqual([HOME, "1.0.0", "undefined"]);
 });
 
 test("no tab or second window opens beside it", async () => {

@@ -25,7 +25,7 @@ afterEach(async () => {
 /** Sends one more event and answers the properties of all that came in, by name. */
 async function received() {
   analytics.track("last");
-  await vi.waitFor(() => expect(sink.events().map(({ name }) => name)).toContain("last"));
+  await expect.poll(() => sink.events().map(({ name }) => name)).toContain("last");
   return Object.fromEntries(sink.events().map(({ name, properties }) => [name, properties]));
 }
 
@@ -34,11 +34,11 @@ test("lets through ten short values and nothing else", async () => {
   analytics.track("too early");
   analytics.initialize();
   analytics.track("many", { record: {}, list: [], none: null, ...ten, p10: "x", p11: "x" });
-  await vi.waitFor(() => expect(sink.events()).toHaveLength(1));
+  await expect.poll(() => sink.events()).toHaveLength(1);
   analytics.track("long", { text: "y".repeat(150), empty: "", count: 2, done: false });
-  await vi.waitFor(() => expect(sink.events()).toHaveLength(2));
+  await expect.poll(() => sink.events()).toHaveLength(2);
   analytics.track("records", { record: { name: "Asha" } });
-  await vi.waitFor(() => expect(sink.events()).toHaveLength(3));
+  await expect.poll(() => sink.events()).toHaveLength(3);
   expect(await received()).toEqual({
     many: ten,
     long: { text: "y".repeat(100), empty: "", count: 2, done: false },

@@ -1,38 +1,24 @@
 import { execFile } from "node:child_process";
-import { cpSync, mkdtempSync, rmSync, symlinkSync } from "node:fs";
+import { cpSync, mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { build } from "vite";
-import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { beforeAll, describe, expect, it } from "vitest";
 import type { OsName } from "../platform/platform";
+import { buildTestProgram } from "../store/test-program";
 import type { DyingCoreAnswer, DyingCoreTask } from "./dying-core";
 
 const OLD = "Correct-Horse-9";
 const NEW = "Battery-Staple-7";
 
-const programFolder = mkdtempSync(join(tmpdir(), "zelvanti-dying-core-"));
+let program: string;
 
 beforeAll(async () => {
-  symlinkSync(resolve("node_modules"), join(programFolder, "node_modules"), "junction");
-  await build({
-    configFile: false,
-    logLevel: "error",
-    publicDir: false,
-    build: {
-      ssr: resolve(import.meta.dirname, "dying-core.ts"),
-      outDir: programFolder,
-      emptyOutDir: false,
-      minify: false,
-      rolldownOptions: { output: { entryFileNames: "program.mjs" } },
-    },
-  });
+  program = await buildTestProgram(resolve(import.meta.dirname, "dying-core.ts"));
 });
-
-afterAll(() => rmSync(programFolder, { recursive: true }));
 
 const systems: OsName[] = ["darwin", "win32"];
 
-describe.concurrent.each(systems)("a core killed on %s", { timeout: 60_000 }, (osName) => {
+describe.concurrent.each(systems)("a core killed on %s", (osName) => {
   it("while it creates a vault leaves the way free for another one", async () => {
     await killAtEveryWrite(osName, newFolder, [["setUp", OLD]], async (folder) => {
       const { answers } = await run({
@@ -102,7 +88,6 @@ function copyOf(folder: string): string {
 }
 
 function run(task: DyingCoreTask): Promise<DyingCoreAnswer> {
-  const program = join(programFolder, "program.mjs");
   return new Promise((answer, fail) => {
     execFile(process.execPath, [program, JSON.stringify(task)], (error, output, errorOutput) => {
       if (error) fail(new Error(error.signal ?? errorOutput));

@@ -33,7 +33,7 @@ afterEach(async () => {
 async function signIn(email = EMAIL) {
   computer.opened.length = 0;
   const result = onboardingRequests.emailSignIn({ provider: "GMAIL", cancellationId: "attempt" });
-  await vi.waitFor(() => expect(computer.opened).toHaveLength(1));
+  await expect.poll(() => computer.opened).toHaveLength(1);
   await google.consent(computer.opened[0] as string, { email });
   return result;
 }

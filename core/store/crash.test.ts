@@ -1,28 +1,22 @@
 import { spawn } from "node:child_process";
 import { copyFileSync, readdirSync, statSync } from "node:fs";
-import { join } from "node:path";
-import { build } from "vite";
+import { join, resolve } from "node:path";
 import { beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { programSchemaVersion } from "./schema/migrations";
+import { buildTestProgram } from "./test-program";
 import { makeOlder, openTestVault, type TestVault } from "./test-vault";
 
 /** Each round kills the program at another random moment. Set CRASH_ROUNDS for a longer search. */
 const ROUNDS = Number(process.env.CRASH_ROUNDS ?? 8);
 const LONGEST_LIFE_MS = 250;
-const TIME_LIMIT = 30_000 + ROUNDS * 5000;
 
-/** Built like the application itself, within reach of its packages. */
-const PROGRAM_FOLDER = "node_modules/.vite/crash-program";
+let program: string;
 
 let vault: TestVault;
 let live: string;
 
 beforeAll(async () => {
-  await build({
-    configFile: false,
-    logLevel: "error",
-    build: { ssr: "core/store/crash-program.ts", outDir: PROGRAM_FOLDER, target: "node20" },
-  });
+  program = await buildTestProgram(resolve(import.meta.dirname, "crash-program.ts"));
 });
 
 beforeEach(async () => {
@@ -33,22 +27,20 @@ beforeEach(async () => {
 /** Starts the program, kills it some time after its first step, and answers the last one reported. */
 function runAndKill(task: string): Promise<number> {
   const folder = vault.platform.application.folders.userData;
-  const program = spawn(
-    process.execPath,
-    [join(PROGRAM_FOLDER, "crash-program.js"), task, folder, vault.key.toString("hex")],
-    { stdio: ["ignore", "pipe", "pipe"] },
-  );
+  const running = spawn(process.execPath, [program, task, folder, vault.key.toString("hex")], {
+    stdio: ["ignore", "pipe", "pipe"],
+  });
   let output = "";
   let complaints = "";
-  program.stderr.on("data", (text) => {
+  running.stderr.on("data", (text) => {
     complaints += text;
   });
-  program.stdout.on("data", (text) => {
-    if (!output) setTimeout(() => program.kill("SIGKILL"), Math.random() * LONGEST_LIFE_MS);
+  running.stdout.on("data", (text) => {
+    if (!output) setTimeout(() => running.kill("SIGKILL"), Math.random() * LONGEST_LIFE_MS);
     output += text;
   });
   return new Promise((resolve, reject) => {
-    program.on("close", (_status, signal) => {
+    running.on("close", (_status, signal) => {
       if (signal !== "SIGKILL") reject(new Error(`The program ended by itself: ${complaints}`));
       resolve(Number(output.split("\n").at(-2)));
     });
@@ -64,9 +56,7 @@ async function phonesIn(path: string): Promise<string[]> {
 }
 
 describe("after a kill at any moment", () => {
-  it("every committed record is there, and no half transaction", {
-    timeout: TIME_LIMIT,
-  }, async () => {
+  it("every committed record is there, and no half transaction", async () => {
     for (let round = 0; round < ROUNDS; round++) {
       vault.database.getDatabase().exec("DELETE FROM phones");
       const versionBefore = vault.database.getCurrentVersion();
@@ -80,7 +70,7 @@ describe("after a kill at any moment", () => {
     }
   });
 
-  it("an old vault keeps its records and gets up to date", { timeout: TIME_LIMIT }, async () => {
+  it("an old vault keeps its records and gets up to date", async () => {
     const db = vault.database.getDatabase();
     db.exec("INSERT INTO phones (phone) VALUES ('kept')");
     makeOlder(db, 0);
@@ -96,7 +86,7 @@ describe("after a kill at any moment", () => {
     }
   });
 
-  it("a swap has happened or not, and no edit is lost", { timeout: TIME_LIMIT }, async () => {
+  it("a swap has happened or not, and no edit is lost", async () => {
     vault.database.close();
     copyFileSync(live, `${live}.cloud`);
     for (let round = 0; round < ROUNDS; round++) {

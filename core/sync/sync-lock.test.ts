@@ -102,7 +102,7 @@ describe("taking the lock", () => {
     expect(await taken).toEqual({ outcome: "error", error: "Sync lock acquire timed out" });
     expect(gate()).toMatchObject({ ok: false, state: "blocked" });
     google.letGo(hold);
-    await vi.waitFor(() => expect(whenTakenLate).toHaveBeenCalledOnce());
+    await expect.poll(() => whenTakenLate).toHaveBeenCalledOnce();
     expect(gate()).toMatchObject({ ok: true, state: "held" });
   });
 

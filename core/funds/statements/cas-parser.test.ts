@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { useTestPlatform } from "../../platform/test-platform";
 import { CasStatementParser } from "./cas-parser";
+import { growthOf } from "./test-growth";
 
 const STATEMENT = `Consolidated Account Statement
 01-Apr-2023 To 31-Mar-2024
@@ -194,7 +195,17 @@ it("never loses or merges a folio whose units were all sold", () => {
 });
 
 it("reads any line in time that grows no faster than the line", () => {
-  const long = (text: string) => text.repeat(Math.ceil(150_000 / text.length));
+  const growth = growthOf(30_000, (length) => {
+    const hostile = hostileLines(length).join("\n");
+    parse(`${hostile}\n${STATEMENT}`);
+    for (const place of ["Alpha Mutual Fund 600", "MARIA D'SOUZA", "Opening", "Closing"])
+      parse(change(place, `${hostile}\n${place}`));
+  });
+  expect(growth).toBeLessThan(5);
+});
+
+function hostileLines(length: number): string[] {
+  const long = (text: string) => text.repeat(Math.ceil(length / text.length));
   const lines = [
     ...["1", "1,", "1.1", " ", "a", "-", "1.11 ", "*** ", "a-", "Total", "Fund ", "Nominee 1: "],
     ...[
@@ -213,13 +224,8 @@ it("reads any line in time that grows no faster than the line", () => {
     `Folio No: 1${long(text)}1`,
     `A1-${long(text)} Registrar : CAMS`,
   ]);
-  const hostile = [...lines, ...long("Registrar :\n").split("\n")].join("\n");
-  const started = performance.now();
-  parse(`${hostile}\n${STATEMENT}`);
-  for (const place of ["Alpha Mutual Fund 600", "MARIA D'SOUZA", "Opening", "Closing"])
-    parse(change(place, `${hostile}\n${place}`));
-  expect(performance.now() - started).toBeLessThan(10_000);
-});
+  return [...lines, ...long("Registrar :\n").split("\n")];
+}
 
 it("writes what it read to private files only when a setting asks a development start for them", () => {
   const folder = mkdtempSync(join(tmpdir(), "zelvanti-dumps-"));

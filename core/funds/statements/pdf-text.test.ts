@@ -8,6 +8,7 @@ import { useTestPlatform } from "../../platform/test-platform";
 import { PdfTextExtractor } from "./pdf-text";
 import { PdfValidator, readPdfFile } from "./pdf-validator";
 import { PdfTypeExtractor } from "./statement-type";
+import { growthOf } from "./test-growth";
 
 beforeAll(() => void useTestPlatform({ isPackaged: true }));
 
@@ -61,10 +62,11 @@ describe("lines of a page", () => {
   });
 
   it("take no longer for a page with a line at every height", () => {
-    const pieces = Array.from({ length: 200_000 }, (_, index): Piece => ["x", 0, index * 3]);
-    const started = performance.now();
-    expect(linesOf(pieces)).toHaveLength(pieces.length);
-    expect(performance.now() - started).toBeLessThan(3000);
+    const growth = growthOf(50_000, (length) => {
+      const pieces = Array.from({ length }, (_, index): Piece => ["x", 0, index * 3]);
+      expect(linesOf(pieces)).toHaveLength(length);
+    });
+    expect(growth).toBeLessThan(5);
   });
 });
 

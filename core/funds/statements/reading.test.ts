@@ -90,7 +90,7 @@ it("reads every statement as it was written", async () => {
       data: readingOf(sample),
     });
   }
-}, 3_600_000);
+});
 
 it("refuses spoilt statements, or reads them so that they still add up", async () => {
   const outcomes = { read: 0, refused: 0 };
@@ -105,7 +105,7 @@ it("refuses spoilt statements, or reads them so that they still add up", async (
   }
   if (process.env.STATEMENT_ROUNDS) console.log(outcomes);
   expect(Math.min(outcomes.read, outcomes.refused)).toBeGreaterThan(0);
-}, 3_600_000);
+});
 
 it("survives files with spoilt bytes", async () => {
   const whole = await drawStatement(smallStatement(), "x1");
@@ -127,7 +127,7 @@ it("survives files with spoilt bytes", async () => {
   }
   if (process.env.STATEMENT_ROUNDS) console.log(outcomes);
   expect(outcomes.size).toBeGreaterThan(1);
-}, 3_600_000);
+});
 
 const REFUSALS = [
   "Error parsing statement type or period, please try again with a different file",

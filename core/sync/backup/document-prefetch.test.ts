@@ -35,7 +35,7 @@ it("fetches what is missing, and goes on after one that fails", async () => {
   for (const uuid of ["a", "b", "c"]) addDocumentInCloud(uuid);
   google.remove(ASHA, "b");
   prefetch.start();
-  await vi.waitFor(() => expect(isHere("c")).toBe(true));
+  await expect.poll(() => isHere("c")).toBe(true);
   expect(isHere("a")).toBe(true);
   expect(readdirSync(PathManager.getInstance().getDocumentsDir()).sort()).toEqual([
     "a.enc",
@@ -50,7 +50,7 @@ it("stops between two documents; the one on its way still arrives", async () => 
   await google.held(onItsWay);
   prefetch.stop();
   google.letGo(onItsWay);
-  await vi.waitFor(() => expect(isHere("b")).toBe(true));
+  await expect.poll(() => isHere("b")).toBe(true);
   await new Promise((resolve) => setTimeout(resolve, 50));
   expect(downloads()).toHaveLength(2);
 });

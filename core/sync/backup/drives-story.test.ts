@@ -56,7 +56,7 @@ afterEach(async () => {
 const [first = 1, last = first] = (process.env.STORIES ?? "1-2").split("-").map(Number);
 const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
-test.each(seeds)("story %i", { timeout: 60_000 }, async (seed) => {
+test.each(seeds)("story %i", async (seed) => {
   const random = chanceFrom(seed);
   const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)] as Item;
   const story: string[] = [];

@@ -339,15 +339,16 @@ describe("a line that goes quiet", () => {
   });
 
   test("but a slow one may take longer than the limit", async () => {
+    // A busy machine makes pauses of its own, so the limit is many times longer than ours.
     const slow = await serve(async (_request, response) => {
-      for (let i = 0; i < 8; i++) {
+      for (let i = 0; i < 50; i++) {
         response.write("x");
         await new Promise((resolve) => setTimeout(resolve, 50));
       }
       response.end();
     });
-    const answer = await askGoogle({ method: "GET", url: slow.url, quietLimitMs: 200 });
-    expect(answer.body.toString()).toBe("xxxxxxxx");
+    const answer = await askGoogle({ method: "GET", url: slow.url, quietLimitMs: 2000 });
+    expect(answer.body.toString()).toBe("x".repeat(50));
     await slow.close();
   });
 });

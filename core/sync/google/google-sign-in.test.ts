@@ -46,12 +46,10 @@ afterEach(async () => {
 });
 
 /** The page that the application opened in the browser. */
-const signInPage = () =>
-  vi.waitFor(() => {
-    const [page] = platform.opened;
-    if (!page) throw new Error("No page was opened yet");
-    return page;
-  });
+async function signInPage(): Promise<string> {
+  await expect.poll(() => platform.opened).not.toEqual([]);
+  return platform.opened[0] as string;
+}
 
 async function answerWith(answer: ConsentAnswer): Promise<void> {
   await google.consent(await signInPage(), answer);
@@ -68,7 +66,7 @@ test("a sign-in with Drive keeps the tokens and opens the data service", async (
     refresh_token: expect.stringMatching(/./),
   });
   const accessToken = () => TokenStorage.getInstance().getToken(SERVICE_ACCESS_TOKEN);
-  await vi.waitFor(async () => expect(await accessToken()).toBeTruthy());
+  await expect.poll(accessToken).toBeTruthy();
   await service.close();
 });
 
