@@ -2,8 +2,8 @@
 import { expect, test, vi } from "vitest";
 import { RequestRegistry } from "./app/requests";
 import { type Directions, followDirections } from "./directions";
-import { useTestPlatform } from "./platform/test-platform";
 import { EventBroadcaster } from "./notices/event-broadcaster";
+import { useTestPlatform } from "./platform/test-platform";
 
 test("a portal's capture reaches the core's own subscribers, and never the window", async () => {
   const machine = useTestPlatform();

@@ -1,8 +1,8 @@
 /** What a test can ask of a development start that no user could. */
 import { RequestTrouble } from "./app/request-trouble";
 import type { RequestRegistry } from "./app/requests";
-import { platform } from "./platform/platform";
 import { EventBroadcaster, type EventPayloads } from "./notices/event-broadcaster";
+import { platform } from "./platform/platform";
 
 export type Directions = ReturnType<typeof directionsFor>;
 

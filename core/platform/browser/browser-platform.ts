@@ -36,7 +36,7 @@ export function createBrowserPlatform(
   const listeners = new Listeners();
   const userData = userDataFolder();
   const isPackaged = setting("ZELVANTI_PACKAGED") === "1";
-  const ahead = Number(setting("ZELVANTI_CLOCK_AHEAD"));
+  const ahead = isPackaged ? 0 : Number(setting("ZELVANTI_CLOCK_AHEAD"));
   const windows = new BrowserWindows(
     applicationFolder,
     join(userData, "browser"),
