@@ -6,16 +6,21 @@ import { fileURLToPath } from "node:url";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
+/** Each may use the ones before it. */
+const BELOW_DOMAINS = [
+  "common",
+  "core/platform",
+  "core/app",
+  "core/store",
+  "core/notices",
+  "core/data-service",
+];
+
 /** What each folder may import from, besides itself and packages. The longest matching name counts. */
 const MAY_USE = {
-  common: [],
   ui: ["common", "ui"],
   "ui/shell": ["common"],
-  "core/platform": ["common"],
-  "core/app": ["common", "core/platform"],
-  "core/store": ["common", "core/platform", "core/app"],
-  "core/notices": ["common", "core/platform", "core/app"],
-  "core/data-service": ["common", "core/platform", "core/app", "core/store"],
+  ...Object.fromEntries(BELOW_DOMAINS.map((name, at) => [name, BELOW_DOMAINS.slice(0, at)])),
   "core/security": "domain",
   "core/sync": "domain",
   "core/funds": "domain",
@@ -31,14 +36,6 @@ const MAY_USE = {
 for (const folder of readdirSync(join(root, "ui"), { withFileTypes: true }))
   if (folder.isDirectory()) MAY_USE[`ui/${folder.name}`] ??= ["common", "ui/shell"];
 
-const BELOW_DOMAINS = [
-  "common",
-  "core/platform",
-  "core/app",
-  "core/store",
-  "core/notices",
-  "core/data-service",
-];
 /** These two have always used each other, so towards the others they count as one domain. */
 const GROWN_TOGETHER = ["core/security", "core/sync"];
 
@@ -111,6 +108,9 @@ function checkImport(file, target, names, isTest) {
   if (allowed === "domain") {
     if (BELOW_DOMAINS.includes(to)) return null;
     if (MAY_USE[to] !== "domain") return "a domain uses only what lies below it and other domains";
+    if (to === "core/net-worth") return "net worth asks every other domain, and none asks it";
+    if (!GROWN_TOGETHER.includes(from) && names.includes("BackgroundTaskManager"))
+      return "a domain registers what it does at a session's moments (core/notices)";
     noteUse(from, to, file);
     const repositories = names.match(/\w*Repository\b/g) ?? [];
     return repositories.some((name) => !EVERYBODYS.includes(name))

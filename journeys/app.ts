@@ -6,7 +6,7 @@ import type { ChildProcess } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type Browser, chromium, type Page } from "playwright-core";
+import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import type { CaptureName, Directions } from "../core/directions";
 import type { EventPayloads } from "../core/notices/event-broadcaster";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
@@ -19,13 +19,13 @@ import { type Direct, directing } from "./directing";
 import {
   copyComputer,
   copyPreparedVault,
-  MADE_ON,
   MASTER_PASSWORD,
   type PreparedVault,
   THEIR_COMPUTER,
 } from "./prepared-vaults";
 
-const START_LIMIT_MS = 30_000;
+/** Only what hangs meets it, however busy the machine is. */
+const LIMIT_MS = 120_000;
 
 export interface LaunchOptions {
   /** Begins signed in to a writable vault, in an outside world that belongs to it. */
@@ -48,11 +48,13 @@ let computers = 0;
 
 export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
   const { copyOf, vault, today = vault === "household" ? HOUSEHOLD_DAY : undefined } = options;
-  if (vault && today && today < MADE_ON[vault])
-    throw new Error(`This vault was made on ${MADE_ON[vault]}; it can't open on an earlier day`);
+  if ((vault || today) && (copyOf || options.world))
+    throw new Error("A prepared vault and a day need an outside world of their own");
+  if (vault === "household" && today && today < HOUSEHOLD_DAY)
+    throw new Error(`The household's records are as of ${HOUSEHOLD_DAY}`);
   const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), "zelvanti-journey-"));
   if (copyOf) copyComputer(copyOf.dataFolder, dataFolder);
-  const google = vault && (await copyPreparedVault(vault, dataFolder, launch));
+  const google = vault && (await copyPreparedVault(vault, today, dataFolder, launch));
   const world =
     options.world ?? copyOf?.world ?? (await startOutsideWorld({ copyOf: google, today }));
   const number = ++computers;
@@ -80,11 +82,13 @@ export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
 }
 
 /** The browser in which people answer Google's pages. Only root can't run it with its protection on. */
-export function openSystemBrowser(): Promise<Browser> {
-  return chromium.launch({
+export async function openSystemBrowser(): Promise<BrowserContext> {
+  const browser = await chromium.launchPersistentContext("", {
     executablePath: findBrowser() ?? undefined,
     chromiumSandbox: process.getuid?.() !== 0,
   });
+  browser.setDefaultTimeout(LIMIT_MS);
+  return browser;
 }
 
 /** Holds for all such requests until it is lifted, or for so many `times`. */
@@ -128,9 +132,8 @@ export class RunningApp {
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
     this.browser = browser;
     this.page = await this.waitFor(() => browser.contexts()[0]?.pages()[0]);
-    await this.page.waitForFunction("globalThis.zelvanti !== undefined", null, {
-      timeout: START_LIMIT_MS,
-    });
+    this.page.setDefaultTimeout(LIMIT_MS);
+    await this.page.waitForFunction("globalThis.zelvanti !== undefined");
   }
 
   /** Calls an operation as a page does: through the real bridge. */
@@ -208,10 +211,12 @@ export class RunningApp {
   }
 
   private async place(trouble: Parameters<Directions["placeTrouble"]>[0]): Promise<Trouble> {
-    const number = await this.direct("placeTrouble", trouble);
+    // It ends with the core that it was placed in.
+    const { direct } = this;
+    const number = await direct("placeTrouble", trouble);
     return {
-      met: () => this.direct("metTrouble", number),
-      lift: () => this.direct("liftTrouble", number),
+      met: () => direct("metTrouble", number),
+      lift: () => direct("liftTrouble", number),
     };
   }
 
@@ -281,7 +286,7 @@ export class RunningApp {
   }
 
   private async waitFor<T>(look: () => T | undefined): Promise<T> {
-    const limit = Date.now() + START_LIMIT_MS;
+    const limit = Date.now() + LIMIT_MS;
     for (;;) {
       const found = look();
       if (found) return found;

@@ -1,11 +1,11 @@
 /** The question before something is deleted, answered with the keyboard alone. */
-import type { Browser, Page } from "playwright-core";
+import type { BrowserContext, Page } from "playwright-core";
 import { build, type Rollup } from "vite";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { WRITE_BLOCKED } from "../common/bridge/write-blocked";
 import { openSystemBrowser } from "./app";
 
-let browser: Browser;
+let browser: BrowserContext;
 let script: string;
 let page: Page;
 

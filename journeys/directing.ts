@@ -24,12 +24,14 @@ export function directing(core: ChildProcess): Direct {
   });
   return (name, ...args) =>
     new Promise((resolve, reject) => {
+      if (!core.connected) return reject(new Error(`${name}: the application has ended`));
       const id = ++lastId;
       waiting.set(id, ({ value, error }) => {
         waiting.delete(id);
         if (error === undefined) resolve(value as never);
         else reject(new Error(`${name}: ${error}`));
       });
-      void isListening.then(() => core.send({ id, name, args }));
+      // One that ends in this moment is told of by its exit.
+      void isListening.then(() => core.send({ id, name, args }, () => {}));
     });
 }

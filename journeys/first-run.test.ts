@@ -1,5 +1,5 @@
 /** Somebody who never heard of Zelvanti starts it, makes a vault, connects Google, and is in. */
-import type { Browser, Page } from "playwright-core";
+import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { launch, openSystemBrowser, type RunningApp } from "./app";
 
@@ -9,7 +9,7 @@ const ROHAN = "rohan@example.com";
 
 let app: RunningApp;
 /** The system's browser, in which Google asks for consent. */
-let systemBrowser: Browser;
+let systemBrowser: BrowserContext;
 
 beforeAll(async () => {
   systemBrowser = await openSystemBrowser();

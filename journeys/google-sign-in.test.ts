@@ -4,7 +4,7 @@
  */
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Browser, Page } from "playwright-core";
+import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { SyncStatus } from "../common/records/backup";
 import { ManualClock } from "../core/platform/clock";
@@ -17,7 +17,7 @@ const ASHA = "asha@example.com";
 const ROHAN = "rohan@example.com";
 
 let app: RunningApp;
-let systemBrowser: Browser;
+let systemBrowser: BrowserContext;
 
 beforeAll(async () => {
   systemBrowser = await openSystemBrowser();

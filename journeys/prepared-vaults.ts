@@ -31,22 +31,21 @@ export const THEIR_COMPUTER = {
   ZELVANTI_HARDWARE_ID: "hardware-0",
 };
 
-/** Time only goes on: none of them opens on an earlier day than the one on which it was made. */
-export const MADE_ON: Record<PreparedVault, string> = {
-  new: "2020-01-01",
-  household: HOUSEHOLD_DAY,
-};
+/** In the morning of the day that they open on, one from the other: time only goes on. */
+const MADE_AT: Record<PreparedVault, string> = { new: "10:00", household: "11:00" };
 
 type Launch = (options: LaunchOptions) => Promise<RunningApp>;
 
 /** Puts a copy of the computer into a data folder, and answers what its Google remembers. */
 export async function copyPreparedVault(
   name: PreparedVault,
+  today: string | undefined,
   dataFolder: string,
   launch: Launch,
 ): Promise<Buffer> {
-  const place = join(sharedFolder(), name);
-  await once(place, () => make(name, launch));
+  const day = name === "household" ? HOUSEHOLD_DAY : today?.slice(0, 10);
+  const place = join(sharedFolder(), day ? `${name} ${day}` : name);
+  await once(place, () => make(name, day && `${day}T${MADE_AT[name]}`, launch));
   cpSync(join(place, "computer"), dataFolder, { recursive: true });
   return readFileSync(join(place, "google.bin"));
 }
@@ -75,9 +74,8 @@ async function once(place: string, make: () => Promise<string>): Promise<void> {
   }
 }
 
-async function make(name: PreparedVault, launch: Launch): Promise<string> {
+async function make(name: PreparedVault, today: string | undefined, launch: Launch) {
   const made = mkdtempSync(join(sharedFolder(), "making-"));
-  const today = MADE_ON[name];
   const app = await launch(
     name === "new"
       ? { today, settings: THEIR_COMPUTER }

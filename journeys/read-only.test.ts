@@ -59,6 +59,36 @@ test("it takes the editing over from the list of devices", async () => {
   expect(await button(laptop, /^Read only/).count()).toBe(0);
 });
 
+test("a refused removal of a drive closes its question, and a failed one stays to be tried again", async () => {
+  const relative = "ravi@example.com";
+  const added = laptop.call("backup.addDrive", { provider: "gmail" });
+  await laptop.consent({ email: relative });
+  expect(await added).toMatchObject({ status: "success" });
+
+  const { page } = laptop;
+  await button(laptop, /Manage family sharing/).click();
+  const question = page.getByRole("dialog", { name: "Remove drive?" });
+  const remove = async () => {
+    await page
+      .getByRole("button", { name: /^More actions/ })
+      .last()
+      .click();
+    await page.getByRole("menuitem", { name: "Remove drive" }).click();
+    await question.getByRole("button", { name: "Remove" }).click();
+  };
+  await laptop.refuse("backup.removeDrive", { times: 1 });
+  await remove();
+  await question.waitFor({ state: "detached" });
+
+  await laptop.fail("backup.removeDrive", { times: 1 });
+  await remove();
+  await question.getByRole("alert").waitFor();
+  await question.getByRole("button", { name: "Remove" }).click();
+  await question.waitFor({ state: "detached" });
+  await expect.poll(() => page.getByText(relative).count()).toBe(0);
+  await button(laptop, "Close").click();
+});
+
 test("a lapsed Google sign-in is renewed from where it shows", async () => {
   laptop.world.google.revokeAccess(OWNER);
   await button(laptop, /Manage family sharing/).click();

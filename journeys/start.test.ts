@@ -81,11 +81,11 @@ test("two quit requests and a Ctrl+C make one clean-up and a clean end", async (
 });
 
 test("closing the window ends the application, and a start meanwhile takes its place", async () => {
-  const starts = timesLogged("Core process started");
+  const starts = timesLogged("App is ready");
   await app.call("window.close").catch(() => {});
   const next = startAgain(app);
   await expect.poll(() => app.isRunning()).toBe(false);
-  await expect.poll(() => timesLogged("Core process started")).toBe(starts + 1);
+  await expect.poll(() => timesLogged("App is ready")).toBe(starts + 1);
   // Its window is just opening: the end is clean all the same.
   const status = statusOf(next);
   next.kill("SIGINT");

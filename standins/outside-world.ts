@@ -17,13 +17,14 @@ export interface OutsideWorld {
 
 /** Google's accounts can outlast a restart, or begin as a copy of another world's. */
 export interface OutsideWorldOptions extends Pick<GoogleDoubleOptions, "keepIn" | "copyOf"> {
-  /** The day ("2025-06-15") on which it begins, at noon, for the application as well. */
+  /** The day ("2025-06-15") on which it begins, at noon or "2025-06-15T10:00", for the application as well. */
   today?: string;
 }
 
 export async function startOutsideWorld(options: OutsideWorldOptions = {}): Promise<OutsideWorld> {
   const { today, ...accounts } = options;
-  const ahead = today ? new Date(`${today}T12:00`).getTime() - Date.now() : 0;
+  const begins = today?.includes("T") ? today : `${today}T12:00`;
+  const ahead = today ? new Date(begins).getTime() - Date.now() : 0;
   const now = () => Date.now() + ahead;
   const [google, dataService, analytics] = await Promise.all([
     startGoogleDouble({ now, ...accounts }),

@@ -13,6 +13,9 @@ export const ClosingSessionOverlay = screen(
 export const SyncStatusIndicator = screen(
   async () => (await import("./access/sync/sync-status-indicator")).SyncStatusIndicator,
 );
+export const UpdatePill = screen(
+  async () => (await import("./access/updates/update-pill")).UpdatePill,
+);
 export const ReadOnlyPill = screen(
   async () => (await import("./access/read-only/read-only-pill")).ReadOnlyPill,
 );

@@ -1,6 +1,6 @@
 /** How much sooner a journey begins in a copy of a signed-in vault than with a first run of its own. */
 import { setTimeout as sleep } from "node:timers/promises";
-import type { Browser } from "playwright-core";
+import type { BrowserContext } from "playwright-core";
 import { launch, openSystemBrowser, type RunningApp } from "../../journeys/app";
 import { warmUp } from "../../journeys/core-process";
 import { type Measurement, median } from "../measurement";
@@ -35,7 +35,7 @@ async function timeOf(open: () => Promise<RunningApp>): Promise<number> {
 }
 
 /** From an empty folder to a vault that can be changed, screen by screen. */
-async function firstRun(systemBrowser: Browser): Promise<RunningApp> {
+async function firstRun(systemBrowser: BrowserContext): Promise<RunningApp> {
   const app = await launch();
   const { page } = app;
   const click = (name: string | RegExp) => page.getByRole("button", { name }).click();

@@ -33,7 +33,7 @@ type HandlersOf<Group> = {
 type SomeOf<Group> = {
   readonly [Name in keyof Group]?: Group[Name] extends (...args: never[]) => unknown
     ? Group[Name]
-    : SomeOf<Group[Name]>;
+    : SomeOf<Group[Name]> | typeof notBuiltYet;
 };
 
 /** A feature's one door in the core: nobody else needs to know what is behind it. */

@@ -9,7 +9,7 @@ export type SessionMoment =
   | "first-run-ended"
   /** Somebody has signed in, and it is settled whether the vault can be changed. */
   | "signed-in"
-  /** The first step of every sign-out, quitting included. The vault is still open. */
+  /** The first step of every sign-out, also of one by quitting. The vault is still open. */
   | "signing-out";
 
 const parts = new Map<SessionMoment, Set<() => void>>();

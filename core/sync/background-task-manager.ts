@@ -136,7 +136,7 @@ export class BackgroundTaskManager {
 
   /** First step of every sign-out clean-up: stops what runs by itself. Never waits. */
   onUserLogout(): void {
-    reachSessionMoment("signing-out");
+    if (DatabaseService.getInstance().isOpen()) reachSessionMoment("signing-out");
     DocumentPrefetchService.getInstance().stop();
     if (this.isSyncInProgress()) {
       logger.info("BackgroundTaskManager: Sync in progress during logout, will complete naturally");

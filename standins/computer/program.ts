@@ -14,6 +14,7 @@ import { PathManager } from "../../core/app/paths";
 import { NotificationService } from "../../core/notices/notifications";
 import type { Clock } from "../../core/platform/platform";
 import { useTestPlatform } from "../../core/platform/test-platform";
+import { startFeatures } from "../../core/requests";
 import { OSKeystoreService } from "../../core/security/key-ring-store";
 import { SecurityService } from "../../core/security/security-service";
 import { SessionManager } from "../../core/security/session";
@@ -138,6 +139,7 @@ const commands = {
     PathManager.getInstance().ensureDirectories();
     keepTokensInMemory(given);
     tasks().onAppStartup();
+    startFeatures();
     tasks().setMainWindow(platform.window);
   },
 

@@ -26,7 +26,7 @@ export type HouseholdApi = Succeeding<BridgeApi>;
 
 type Succeeding<Group> = {
   [Name in keyof Group]: Group[Name] extends (...args: infer Args) => Promise<infer Answer>
-    ? (...args: Args) => Promise<Exclude<Answer, { success: false }>>
+    ? (...args: Args) => Promise<Exclude<Answer, { success: false } | { status: "error" }>>
     : Succeeding<Group[Name]>;
 };
 
@@ -39,7 +39,7 @@ interface Filled {
   pick: PickFile;
 }
 
-const parts = import.meta.glob<HouseholdPart>(["./*.ts", "!./fill.ts"], {
+const parts = import.meta.glob<HouseholdPart>(["./*.ts", "!./fill.ts", "!./*.test.ts"], {
   eager: true,
   import: "part",
 });
@@ -64,7 +64,8 @@ function succeeding(app: Filled, path: string): unknown {
     get: (_target, name) => succeeding(app, path ? `${path}.${String(name)}` : String(name)),
     async apply(_target, _self, args) {
       const answer = await app.call(path, ...args);
-      if ((answer as { success?: boolean } | null)?.success !== false) return answer;
+      const { success, status } = (answer ?? {}) as { success?: boolean; status?: string };
+      if (success !== false && status !== "error") return answer;
       throw new Error(`The household's ${path} failed: ${JSON.stringify(answer)}`);
     },
   });

@@ -41,7 +41,6 @@ interface ConfirmDialogProps<Answer extends ChangeAnswer> {
   onClose(): void;
   /** Comes after `onClose`. */
   onDone?(answer: Answer): void;
-  onFailed?(): void;
 }
 
 /** Stands there from the question to its answer: whoever asks takes it away in `onClose`. */
@@ -108,7 +107,7 @@ export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogP
 }
 
 function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer>) {
-  const { run, failure, keepsFailure, onClose, onDone, onFailed } = props;
+  const { run, failure, keepsFailure, onClose, onDone } = props;
   const { showSnackbar } = useSnackbar();
   const [isRunning, setRunning] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
@@ -136,7 +135,6 @@ function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer
       onDone?.(answer as Answer);
       return;
     }
-    onFailed?.();
     const reason = answer.error || answer.message || failure;
     if (keepsFailure) setProblem(reason);
     else showSnackbar(reason, "error");

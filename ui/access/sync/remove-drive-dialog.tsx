@@ -16,6 +16,7 @@ export function RemoveDriveDialog({ drive, onClose, onRemoved }: RemoveDriveDial
   const remove = async () => {
     const answer = await backupStatusService.removeDrive(drive.emailId);
     if (isWriteBlocked(answer)) onClose();
+    else trackFamilySharingDriveRemoved(answer.success ? "success" : "failed");
     return answer;
   };
   return (
@@ -27,11 +28,7 @@ export function RemoveDriveDialog({ drive, onClose, onRemoved }: RemoveDriveDial
       failure="Failed to remove drive"
       keepsFailure
       onClose={onClose}
-      onDone={() => {
-        trackFamilySharingDriveRemoved("success");
-        onRemoved();
-      }}
-      onFailed={() => trackFamilySharingDriveRemoved("failed")}
+      onDone={onRemoved}
     >
       Are you sure you want to remove this drive? Your Zelvanti data will be deleted from the drive
       and the connection will be removed.

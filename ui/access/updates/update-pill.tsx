@@ -1,0 +1,4 @@
+/** Floats over every signed-in page when a new version is ready (to come). */
+export function UpdatePill() {
+  return null;
+}
