@@ -2,11 +2,6 @@
 // household's records.
 import { prepare } from "./prepare.mjs";
 
-try {
-  prepare();
-} catch (error) {
-  console.error(error instanceof Error ? error.message : error);
-  process.exit(1);
-}
+prepare();
 await import("./build.mjs");
 await import("../dist/standins/household.js");

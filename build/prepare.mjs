@@ -9,9 +9,15 @@ import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
+/** What can't be had ends the process, with the reason. */
 export function prepare() {
-  if (!arePackagesCurrent()) installPackages();
-  installBrowser();
+  try {
+    if (!arePackagesCurrent()) installPackages();
+    installBrowser();
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    process.exit(1);
+  }
 }
 
 /** Whether every package of the list is there, in its version, and fits this Node.js. */

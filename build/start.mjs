@@ -3,12 +3,7 @@ import { spawn } from "node:child_process";
 import { fileURLToPath } from "node:url";
 import { prepare } from "./prepare.mjs";
 
-try {
-  prepare();
-} catch (error) {
-  console.error(error instanceof Error ? error.message : error);
-  process.exit(1);
-}
+prepare();
 await import("./build.mjs");
 const program = fileURLToPath(new URL("../dist/standins/start.js", import.meta.url));
 const child = spawn(process.execPath, [program, ...process.argv.slice(2)], { stdio: "inherit" });

@@ -29,12 +29,7 @@ const STEPS = [
   ],
 ];
 
-try {
-  prepare();
-} catch (error) {
-  console.error(error instanceof Error ? error.message : error);
-  process.exit(1);
-}
+prepare();
 
 for (const [name, program, ...args] of STEPS) {
   const begun = Date.now();
