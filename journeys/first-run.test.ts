@@ -112,6 +112,12 @@ test("the first choice can be taken back, and the keyboard alone gets there", as
 
 test("a sign-in that was called off or not fully allowed leaves everything open", async () => {
   await startWithVault();
+  // Whoever is quicker than the core isn't told that signing in is impossible.
+  const providers = await app.delay("email.getSupportedProviders", { times: 1 });
+  await app.page.reload();
+  await providers.met();
+  expect(await button("Sign in with Google").isDisabled()).toBe(true);
+  await providers.lift();
   const abandoned = await openConsentPage();
   await button("Cancel").click();
   await app.page.getByText("Sign-in canceled.").waitFor();

@@ -81,7 +81,12 @@ export function AccountSetupStep({ onSubmit, loading, error }: OnboardingStepPro
           <Button
             variant="outlined"
             size="large"
-            disabled={loading || browser.isSigningIn || Boolean(email || providerError)}
+            disabled={
+              loading ||
+              browser.isSigningIn ||
+              provider === undefined ||
+              Boolean(email || providerError)
+            }
             onClick={signIn}
             startIcon={provider && !providerError && <ProviderLogo provider={provider} />}
             endIcon={browser.isSigningIn && <CircularProgress size={16} color="inherit" />}
@@ -111,9 +116,9 @@ export function AccountSetupStep({ onSubmit, loading, error }: OnboardingStepPro
   );
 }
 
-/** The first provider that the core knows; only Google is offered so far. */
+/** The first provider that the core knows, undefined until it has answered; only Google is offered so far. */
 function useProvider() {
-  const [provider, setProvider] = useState<SignInProviderInfo | null>(null);
+  const [provider, setProvider] = useState<SignInProviderInfo | null>();
   const [providerError, setProviderError] = useState<string | null>(null);
   useEffect(() => {
     emailProviderService.getSupportedProviders().then(
