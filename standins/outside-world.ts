@@ -17,7 +17,7 @@ export interface OutsideWorld {
 
 /** Google's accounts can outlast a restart, or begin as a copy of another world's. */
 export interface OutsideWorldOptions extends Pick<GoogleDoubleOptions, "keepIn" | "copyOf"> {
-  /** The day ("2025-06-15") on which it begins, at noon or "2025-06-15T10:00", for the application as well. */
+  /** When it begins, for the application as well: "2025-06-15" is noon, or "2025-06-15T10:00". */
   today?: string;
 }
 

@@ -116,7 +116,7 @@ export function AccountSetupStep({ onSubmit, loading, error }: OnboardingStepPro
   );
 }
 
-/** The first provider that the core knows, undefined until it has answered; only Google is offered so far. */
+/** The first provider that the core knows; undefined until it answers. Only Google is offered so far. */
 function useProvider() {
   const [provider, setProvider] = useState<SignInProviderInfo | null>();
   const [providerError, setProviderError] = useState<string | null>(null);
