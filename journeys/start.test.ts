@@ -1,7 +1,7 @@
 /** Starting and ending: the folders, the one lock per data folder, and a clean end however it is asked for. */
-import { type ChildProcess, spawn } from "node:child_process";
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { type ChildProcess, spawn, spawnSync } from "node:child_process";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { launch, type RunningApp } from "./app";
 import { PROGRAM } from "./core-process";
@@ -64,6 +64,24 @@ function startAgain(of: RunningApp, ...args: string[]): ChildProcess {
 }
 const statusOf = (process: ChildProcess) =>
   new Promise((resolve) => process.once("exit", (status, signal) => resolve(signal ?? status)));
+
+test("a start whose folder can't be used says so on the terminal and in a window", async () => {
+  const dataFolder = join(app.dataFolder, "no-folder");
+  writeFileSync(dataFolder, "");
+  // Takes down what the system's message program is to show.
+  const programs = join(app.dataFolder, "programs");
+  mkdirSync(programs);
+  for (const name of ["zenity", "osascript"])
+    writeFileSync(join(programs, name), `#!/bin/sh\necho "$@" > '${programs}/shown'`, {
+      mode: 0o755,
+    });
+  const env = { DISPLAY: ":0", PATH: `${programs}${delimiter}${process.env.PATH}` };
+  const settings = { ...process.env, ...app.settings, ...env, ZELVANTI_DATA_FOLDER: dataFolder };
+  const { status, stderr } = spawnSync(process.execPath, [PROGRAM], { env: settings });
+  const reason = `It can't use the folder ${dataFolder}: there is a file in its place.`;
+  expect([status, stderr.toString()]).toEqual([1, `Zelvanti can't start.\n${reason}\n`]);
+  expect(readFileSync(join(programs, "shown"), "utf8")).toContain(reason);
+});
 
 test("a second start on the same folder ends at once and hands its link to the first", async () => {
   expect(await statusOf(startAgain(app, "zelvanti://oauth-complete"))).toBe(0);

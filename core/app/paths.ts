@@ -1,5 +1,5 @@
 /** Where every file of the core lies inside the one data folder of this user. */
-import { existsSync, mkdirSync, readdirSync, unlinkSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, rmSync, unlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { platform } from "../platform/platform";
 import { logger } from "./log";
@@ -58,6 +58,11 @@ export class PathManager {
     return join(this.getVaultCloudDir(), "zelvanti.local.db");
   }
 
+  /** Without this folder not even the log could tell what is wrong. */
+  ensureUserData(): void {
+    ensureDirectory(this.getUserDataPath());
+  }
+
   ensureDirectories(): void {
     const folders = [
       this.getVaultRoot(),
@@ -86,8 +91,12 @@ export class PathManager {
 function ensureDirectory(folder: string): void {
   try {
     // Answers nothing when the folder is there already, and fails when a file stands in its place.
-    const created = mkdirSync(folder, { recursive: true });
+    const created = mkdirSync(folder, { recursive: true, mode: 0o700 });
     if (created) logger.debug(`PathManager: Created directory: ${folder}`);
+    // Only writing tells: access lists, locked disks and protected places don't show in its rights.
+    const trial = join(folder, `trial-${process.pid}.tmp`);
+    writeFileSync(trial, "");
+    rmSync(trial);
   } catch (error) {
     logger.error(`PathManager: Failed to create directory: ${folder}`, error);
     throw error;

@@ -57,6 +57,11 @@ export interface Application {
   onLinkOpened(listener: (url: string) => void): void;
   /** Ends the process at once. */
   exit(status: number): void;
+  /**
+   * For a start that can't go on: says why, on the terminal and, where there is a display, in a small
+   * window of the system's, and ends the process once that was read.
+   */
+  giveUp(reason: string): Promise<void>;
 
   /**
    * Takes the one lock of the data folder. False: another process holds it and has been handed this

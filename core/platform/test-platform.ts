@@ -79,6 +79,7 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
       onActivated: () => {},
       onLinkOpened: () => {},
       exit: () => {},
+      giveUp: nothing,
       takeFolderLock: async () => true,
       registerLinkScheme: () => {},
       onDirection: () => {},

@@ -8,7 +8,8 @@ import { computerName, hardwareId, osName, registerLinkScheme, userDataFolder } 
 import { openCredentialStore } from "../credential-store";
 import { openDeviceUnlock } from "../device-unlock";
 import { systemFiles } from "../files";
-import { refuseLaterStarts, takeFolderLock } from "../folder-lock";
+import { refuseLaterStarts, releaseFolderLock, takeFolderLock } from "../folder-lock";
+import { showMessageBox } from "../message-box";
 import type {
   Application,
   AppWindow,
@@ -82,6 +83,16 @@ export function createBrowserPlatform(
     // A link comes as an argument of a later start.
     onLinkOpened: () => {},
     exit: (status) => void windows.end().finally(() => process.exit(status)),
+    async giveUp(reason) {
+      await windows.end();
+      // Whoever mends the cause and starts again needn't close the message first.
+      refuseLaterStarts();
+      releaseFolderLock();
+      const title = "Zelvanti can't start";
+      console.error(`${title}.\n${reason}`);
+      if (hasDisplay()) await showMessageBox(title, reason);
+      process.exit(1);
+    },
     async takeFolderLock(onLaterStart) {
       const isFirst = await takeFolderLock(userData, process.argv.slice(2), (commandLine) => {
         onLaterStart(commandLine);
