@@ -1,6 +1,6 @@
 // Brings a new machine to the point where everything else works: packages and a browser. Uses only
 // what Node.js has itself.
-import { execFileSync, spawnSync } from "node:child_process";
+import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { join } from "node:path";
@@ -9,15 +9,27 @@ import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
-/** What can't be had ends the process, with the reason. */
+/** What can't be had ends the process, with the reason and what to do. */
 export function prepare() {
   try {
+    checkNode();
     if (!arePackagesCurrent()) installPackages();
     installBrowser();
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);
     process.exit(1);
   }
+}
+
+function checkNode() {
+  const { engines } = JSON.parse(readFileSync(join(root, "package.json"), "utf8"));
+  const [major, minor] = engines.node.match(/\d+/g).map(Number);
+  const [ownMajor = 0, ownMinor = 0] = process.versions.node.split(".").map(Number);
+  if (ownMajor > major || (ownMajor === major && ownMinor >= minor)) return;
+  throw new Error(
+    `Zelvanti needs Node.js ${major}.${minor} or later, and this is ${process.versions.node}. ` +
+      "Please install a newer one from https://nodejs.org, then start again.",
+  );
 }
 
 /** Whether every package of the list is there, in its version, and fits this Node.js. */
@@ -44,15 +56,44 @@ function readPackages(file) {
 }
 
 function installPackages() {
-  console.log("Installing packages (this takes a minute or two the first time) …");
+  console.log("Installing what Zelvanti is built with. The first time this takes a few minutes …");
   // npm is a script on Windows, which only a shell starts; the words are all our own.
   const npm = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
     cwd: root,
-    stdio: "inherit",
+    stdio: ["ignore", "ignore", "pipe"],
+    encoding: "utf8",
+    maxBuffer: Number.POSITIVE_INFINITY,
     shell: process.platform === "win32",
   });
-  if (npm.status !== 0) throw new Error("The packages could not be installed; see above.");
+  if (npm.status === 0) return;
+  const output = npm.stderr ?? "";
+  const [, advice] = INSTALL_FAULTS.find(([signs]) => signs.test(output)) ?? [];
+  const log = /complete log of this run can be found in: (.+)/.exec(output)?.[1];
+  throw new Error(
+    [
+      "The packages could not be installed.",
+      advice ?? output.trim(),
+      log && `npm tells more in ${log}`,
+    ]
+      .filter(Boolean)
+      .join("\n"),
+  );
 }
+
+/** What npm says when something is wrong with this computer, and what helps. @type {[RegExp, string][]} */
+const INSTALL_FAULTS = [
+  [
+    /gyp ERR! (stack Error: not found: make|find Python|find VS)|No Xcode|(g\+\+|cc): not found/i,
+    "One of them has to be compiled here. Please install a C++ compiler, make and Python (on Debian " +
+      "build-essential and python3, on a Mac by xcode-select --install), then start again.",
+  ],
+  [/\bENOSPC\b/, "Your disk is full. Free up some space and try again."],
+  [
+    /\b(ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT)\b/,
+    "Please check the internet connection, then start again.",
+  ],
+  [/\b(EACCES|EPERM|EROFS)\b/, `Please allow your user to write to ${root}, then start again.`],
+];
 
 function installBrowser() {
   if (findBrowser()) return;
@@ -60,12 +101,11 @@ function installBrowser() {
   if (canInstall) {
     console.log("Installing Chromium, which shows Zelvanti's window …");
     const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-    const quiet = /** @type {const} */ ({ env, stdio: ["ignore", "ignore", "inherit"] });
-    execFileSync("apt-get", ["update", "-qq"], quiet);
-    execFileSync("apt-get", ["install", "-y", "-qq", "chromium"], quiet);
+    spawnSync("apt-get", ["update", "-qq"], { env });
+    spawnSync("apt-get", ["install", "-y", "-qq", "chromium"], { env });
   }
   if (!findBrowser())
     throw new Error(
-      "Zelvanti shows its window in an installed browser: please install Chromium, Chrome or Edge.",
+      "Zelvanti shows its window in an installed browser. Please install Chromium, Chrome or Edge, then start again.",
     );
 }

@@ -10,7 +10,12 @@ import { createBrowserPlatform } from "./platform/browser/browser-platform";
 import { platform, usePlatform } from "./platform/platform";
 import { loadSettingsFile } from "./platform/settings";
 import { startFeatures } from "./requests";
-import { performShutdownCleanup, startCrashCleanup, wasCleanedUp } from "./shutdown";
+import {
+  LONGEST_END_MS,
+  performShutdownCleanup,
+  startCrashCleanup,
+  wasCleanedUp,
+} from "./shutdown";
 import { whyNotStarted } from "./start-failure";
 import { startSteps } from "./start-steps";
 import { BackgroundTaskManager } from "./sync/background-task-manager";
@@ -25,9 +30,12 @@ async function start(): Promise<void> {
 
   const { application } = platform();
   PathManager.getInstance().ensureUserData();
-  const isFirst = await application.takeFolderLock(handleLaterStart);
-  // The running application has this start's link by now and comes to the front.
-  if (!isFirst) return application.exit(0);
+  const isFirst = await application.takeFolderLock(LONGEST_END_MS, handleLaterStart);
+  if (!isFirst) {
+    // It has this start's link by now and comes to the front.
+    console.log("Zelvanti is already open.");
+    return application.exit(0);
+  }
 
   configureLogging();
   logger.info("Core process started");
@@ -77,7 +85,8 @@ function answerProcessEvents(): void {
     request.holdBack();
     void performShutdownCleanup({ releaseLock: true }).then(application.requestQuit);
   });
-  for (const signal of ["SIGINT", "SIGTERM"] as const)
+  // The last one comes when somebody closes the terminal.
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
     application.onSignal(signal, () => {
       const key = signal === "SIGINT" ? " (Ctrl+C)" : "";
       logger.debug(`${signal} received${key}, performing cleanup...`);
@@ -108,7 +117,7 @@ function handleLaterStart(commandLine: string[]): void {
 }
 
 async function giveUp(error: unknown): Promise<void> {
-  await performShutdownCleanup({ releaseLock: true });
+  await performShutdownCleanup({ releaseLock: false });
   await platform().application.giveUp(whyNotStarted(error));
 }
 

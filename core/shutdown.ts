@@ -2,8 +2,11 @@
 import { logger } from "./app/log";
 import { pushTo } from "./app/pushes";
 import { platform } from "./platform/platform";
-import { SecurityService } from "./security/security-service";
-import { BackgroundTaskManager } from "./sync/background-task-manager";
+import { SecurityService, SIGN_OUT_LIMIT_MS } from "./security/security-service";
+import { BackgroundTaskManager, RELEASE_LIMIT_MS } from "./sync/background-task-manager";
+
+/** Within this time an application that was asked to end has ended, its window included. */
+export const LONGEST_END_MS = SIGN_OUT_LIMIT_MS + RELEASE_LIMIT_MS + 10_000;
 
 let running: Promise<void> | null = null;
 let done = false;
@@ -33,6 +36,8 @@ async function cleanUp({ releaseLock }: { releaseLock: boolean }): Promise<void>
 }
 
 function announceQuit(): void {
+  // At a terminal nothing else shows that the last backup may take a while.
+  console.log("Zelvanti is closing …");
   try {
     const window =
       BackgroundTaskManager.getInstance().getMainWindow() ?? platform().windows.all()[0];

@@ -7,7 +7,8 @@ import { MASTER_PASSWORD } from "../journeys/prepared-vaults";
 console.log("The household's records are being put into a new vault …");
 // Links open in the system's browser, as in `npm start`.
 const app = await launch({ vault: "household", settings: { ZELVANTI_OPENED_LINKS: "" } });
-for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => void app.quit());
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+  process.on(signal, () => void app.quit());
 console.log(
   `It is open. Its master password is ${MASTER_PASSWORD}; every change goes when it closes.`,
 );

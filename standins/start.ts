@@ -11,15 +11,19 @@ const core = join(applicationFolder, "core", "main.js");
 
 loadSettingsFile(applicationFolder);
 const dataFolder = userDataFolder();
-mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
+try {
+  mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
+} catch {} // The application itself says what is wrong there.
 const world = await startOutsideWorld({ keepIn: join(dataFolder, "google-double.bin") });
 const child = spawn(process.execPath, [core, ...process.argv.slice(2)], {
   stdio: "inherit",
-  // Settings that name the real services go first.
-  env: { ...world.settings, ...process.env },
+  // The log has its file. Settings that are there already go first: they may name the real services.
+  env: { ZELVANTI_PRINT_LOG: "0", ...world.settings, ...process.env },
 });
-// This process outlives the application, which ends in its own good time.
-for (const signal of ["SIGINT", "SIGTERM"] as const) process.on(signal, () => child.kill(signal));
+// This process outlives the application, which ends in its own good time. On Windows a signal has
+// reached both already, and handing it on would end the application at once.
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+  process.on(signal, () => process.platform !== "win32" && child.kill(signal));
 child.on("exit", (status) => {
   void world.close().finally(() => process.exit(status ?? 1));
 });

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { inspect } from "node:util";
 import { redactSensitive } from "../../common/redaction";
 import { platform } from "../platform/platform";
+import { setting } from "../platform/settings";
 import { configureLogRotation, LogFile } from "./log-file";
 import { PathManager } from "./paths";
 
@@ -30,6 +31,7 @@ interface Logs {
   main: LogFile;
   audit: LogFile;
   isDevelopment: boolean;
+  isPrinted: boolean;
 }
 
 /** Until the start has set the logs up, and in tests of single services, nothing is written. */
@@ -39,10 +41,12 @@ export function configureLogging(): void {
   const folder = PathManager.getInstance().getLogsDir();
   logs?.main.close();
   logs?.audit.close();
+  const isDevelopment = !platform().application.isPackaged;
   logs = {
     main: new LogFile(join(folder, "zelvanti-main.jsonl")),
     audit: new LogFile(join(folder, "zelvanti-audit.jsonl")),
-    isDevelopment: !platform().application.isPackaged,
+    isDevelopment,
+    isPrinted: isDevelopment && setting("ZELVANTI_PRINT_LOG") !== "0",
   };
   configureLogRotation(logs.main, 3);
   configureLogRotation(logs.audit, 3);
@@ -60,7 +64,7 @@ export function auditLog(event: AuditEvent, ...details: unknown[]): void {
   if (!current) return;
   neverFail(() => {
     const record = recordOf("info", [event, ...details]);
-    if (current.isDevelopment) print(record, "AUDIT");
+    if (current.isPrinted) print(record, "AUDIT");
     current.audit.append(formatAuditLogLine(record));
   });
 }
@@ -70,7 +74,7 @@ function writeMain(level: LogLevel, args: unknown[]): void {
   if (!current || (level === "debug" && !current.isDevelopment)) return;
   neverFail(() => {
     const record = recordOf(level, args);
-    if (current.isDevelopment) print(record, level);
+    if (current.isPrinted) print(record, level);
     current.main.append(formatMainLogLine(record));
   });
 }

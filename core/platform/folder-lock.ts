@@ -10,20 +10,29 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import Database from "better-sqlite3-multiple-ciphers";
 
-/** How long a later start waits for one that is just starting, or that has yet to give its edit lock back. */
-const PATIENCE_MS = 15_000;
+/** One that is just starting takes no longer until it hears of a later start. */
+const STARTING_MS = 2000;
 
+/** A later start waits for one that is ending, but no longer than `patienceMs`; then it fails. */
 export async function takeFolderLock(
   folder: string,
   commandLine: string[],
+  patienceMs: number,
   onLaterStart: (commandLine: string[]) => void,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const meetingPoint = meetingPointOf(folder);
-  const limit = Date.now() + PATIENCE_MS;
+  const begun = Date.now();
+  let isTold = false;
   while (!lockFile(join(folder, "running.lock"))) {
     if (await sendTo(meetingPoint, JSON.stringify(commandLine))) return false;
-    if (Date.now() > limit) return false;
+    const waitedMs = Date.now() - begun;
+    if (waitedMs > patienceMs)
+      throw new Error("It's still closing from the last time. Please try again in a minute.");
+    if (waitedMs > STARTING_MS && !isTold) {
+      isTold = true;
+      console.log("Zelvanti is still closing. It opens again as soon as that is done.");
+    }
     await new Promise((resume) => setTimeout(resume, 100));
   }
   // Whoever holds the lock owns the meeting point; one left behind by a killed process goes.

@@ -49,7 +49,7 @@ export interface Application {
   /** Asks the application to end; listeners of `onQuitRequest` can hold it back. */
   requestQuit(): void;
   onQuitRequest(listener: (request: QuitRequest) => void): void;
-  onSignal(signal: "SIGINT" | "SIGTERM", listener: () => void): void;
+  onSignal(signal: "SIGINT" | "SIGTERM" | "SIGHUP", listener: () => void): void;
   onLastWindowClosed(listener: () => void): void;
   /** The user brought the application to the front, or started it once more. */
   onActivated(listener: () => void): void;
@@ -65,9 +65,13 @@ export interface Application {
 
   /**
    * Takes the one lock of the data folder. False: another process holds it and has been handed this
-   * start's arguments.
+   * start's arguments. One that is ending is waited for; rejects when that takes longer than
+   * `patienceMs`.
    */
-  takeFolderLock(onLaterStart: (commandLine: string[]) => void): Promise<boolean>;
+  takeFolderLock(
+    patienceMs: number,
+    onLaterStart: (commandLine: string[]) => void,
+  ): Promise<boolean>;
   /** Makes the system hand links of `scheme` to this application; throws when it refuses. */
   registerLinkScheme(scheme: string): void;
   /** Follows the test that started this process, and nobody else; never in an installed build. */

@@ -26,6 +26,7 @@ const SETTINGS = {
   ZELVANTI_DEVICE_UNLOCK: "the device-unlock program of a development start",
   ZELVANTI_ANALYTICS_URL: "where usage events go",
   ZELVANTI_ANALYTICS_KEY: "the application's key there; empty turns usage events off",
+  ZELVANTI_PRINT_LOG: '"0" keeps the log of a development start off the terminal',
   ZELVANTI_STATEMENT_DUMPS:
     '"1" lets a development start write what it reads in statements, PANs and all, to temporary files',
   GOOGLE_OAUTH_CLIENT_ID: "identifier of the desktop sign-in client",

@@ -29,6 +29,7 @@ import { type SessionBackupKeys, SessionManager } from "./session";
 /** How long a sign-out may take over the last backup, and over the edit lock after it. */
 const LAST_BACKUP_LIMIT_MS = 30_000;
 const LOCK_RELEASE_LIMIT_MS = 10_000;
+export const SIGN_OUT_LIMIT_MS = LAST_BACKUP_LIMIT_MS + LOCK_RELEASE_LIMIT_MS;
 
 const SIGNED_OUT_MEANWHILE = "Signed out meanwhile. Please sign in again.";
 

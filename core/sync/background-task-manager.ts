@@ -47,7 +47,7 @@ export interface BackgroundTaskRecord {
 }
 
 const FINISH_LIMIT_MS = 30_000;
-const RELEASE_LIMIT_MS = 10_000;
+export const RELEASE_LIMIT_MS = 10_000;
 /** More may be typed while the last edits are on their way. */
 const MOST_LAST_RUNS = 3;
 const LOOK_FOR_USER_MS = 10_000;

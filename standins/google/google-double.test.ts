@@ -82,7 +82,6 @@ test("accounts and their files outlast a restart when there is a place to keep t
   await before.close();
 
   const after = await startGoogleDouble({ keepIn });
-  expect(after.readJson("asha@example.com", "metadata.json")).toEqual({});
   const { GOOGLE_OAUTH_CLIENT_ID: client_id, GOOGLE_OAUTH_CLIENT_SECRET: client_secret } =
     after.settings();
   const body = new URLSearchParams({
@@ -92,5 +91,6 @@ test("accounts and their files outlast a restart when there is a place to keep t
     client_secret: client_secret ?? "",
   });
   expect((await fetch(`${after.url}/token`, { method: "POST", body })).status).toBe(200);
+  expect(after.readJson("asha@example.com", "metadata.json")).toEqual({});
   await after.close();
 });

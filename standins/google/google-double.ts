@@ -46,13 +46,13 @@ export class GoogleDouble {
 
   private readonly now: () => number;
   private readonly keepIn?: string;
+  private hasRecalled = false;
 
   constructor({ now = Date.now, keepIn, copyOf }: GoogleDoubleOptions) {
     this.now = now;
     this.keepIn = keepIn;
     this.accounts = new Accounts(now);
-    const memory = keepIn && existsSync(keepIn) ? readFileSync(keepIn) : copyOf;
-    if (memory) this.accounts.recall(deserialize(memory));
+    if (copyOf) this.accounts.recall(deserialize(copyOf));
     this.signIn = new SignInApi(this.accounts, this.steps);
     this.drive = new DriveApi(this.accounts, this.steps);
   }
@@ -202,7 +202,15 @@ export class GoogleDouble {
     return files.get(idOrName) ?? [...files.values()].find((file) => file.name === idOrName);
   }
 
+  /** Not before it is asked: an application that is just closing may still send to the one before. */
+  private recallOnce(): void {
+    if (!this.keepIn || this.hasRecalled) return;
+    this.hasRecalled = true;
+    if (existsSync(this.keepIn)) this.accounts.recall(deserialize(readFileSync(this.keepIn)));
+  }
+
   private async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    this.recallOnce();
     if (isControlRequest(request)) return answerControl(this, request, response);
     const url = new URL(request.url ?? "/", this.url);
     try {

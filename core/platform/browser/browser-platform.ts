@@ -93,9 +93,10 @@ export function createBrowserPlatform(
       if (hasDisplay()) await showMessageBox(title, reason);
       process.exit(1);
     },
-    async takeFolderLock(onLaterStart) {
-      const isFirst = await takeFolderLock(userData, process.argv.slice(2), (commandLine) => {
-        onLaterStart(commandLine);
+    async takeFolderLock(patienceMs, onLaterStart) {
+      const commandLine = process.argv.slice(2);
+      const isFirst = await takeFolderLock(userData, commandLine, patienceMs, (later) => {
+        onLaterStart(later);
         // Starting the application once more is how one comes back to it.
         listeners.emit("activated");
       });
@@ -139,7 +140,7 @@ class BrowserWindows implements Windows {
   /** The windows open one after the other, so that each gets a page of its own. */
   private opening: Promise<unknown> = Promise.resolve();
   private ending = false;
-  private isPictureTaken = false;
+  private isAnnounced = false;
   private readonly handlers: WindowHandlers = {
     page: async () => ({ status: 404, body: "" }),
     headers: {},
@@ -197,19 +198,23 @@ class BrowserWindows implements Windows {
     );
     this.open_.push(window);
     window.on("closed", () => this.closed(window));
-    if (!hasDisplay() && setting("ZELVANTI_BROWSER_PORT") === null)
-      window.on("loaded", () => void this.showPicture(window).catch(() => {}));
+    window.on("loaded", () => void this.sayWhereToLook(window).catch(() => {}));
     return window;
   }
 
-  /** Without a display nobody sees the window, so its first page, and only that, is there as a picture. */
-  private async showPicture(window: MainWindow): Promise<void> {
-    if (this.isPictureTaken) return;
-    this.isPictureTaken = true;
+  /**
+   * Once, for whoever started it at a terminal. Without a display nobody sees the window, so its first
+   * page, and only that, is there as a picture.
+   */
+  private async sayWhereToLook(window: MainWindow): Promise<void> {
+    if (this.isAnnounced) return;
+    this.isAnnounced = true;
+    console.log("Zelvanti is open. To end it, press Ctrl+C here.");
+    if (hasDisplay() || setting("ZELVANTI_BROWSER_PORT") !== null) return;
     const path = join(this.profileFolder, "..", "window.png");
     await systemClock.sleep(1500);
     await window.picture(path);
-    console.log(`There is no display here, so the window runs unseen. Its first page: ${path}`);
+    console.log(`There is no display here, so its window can't be seen. Its first page: ${path}`);
   }
 
   all = (): AppWindow[] => this.open_.filter((window) => !window.isDestroyed());
