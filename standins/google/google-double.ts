@@ -90,15 +90,19 @@ export class GoogleDouble {
     return { ...tokens, expiry_date: this.now() + expires_in * 1000 };
   }
 
-  /** Answers a sign-in page as a person would, and follows the way back to the application. */
-  async consent(address: string, { email, refuse = [], cancel }: ConsentAnswer): Promise<void> {
+  /**
+   * Answers a sign-in page as a person would, follows the way back to the application, and answers
+   * the page that shows there.
+   */
+  async consent(address: string, { email, refuse = [], cancel }: ConsentAnswer): Promise<string> {
     const refused: string[] = refuse.map((name) => (name === "drive" ? DRIVE_SCOPE : name));
     const asked = (new URL(address).searchParams.get("scope") ?? "").split(" ");
     const form = new URLSearchParams({ email, answer: cancel ? "cancel" : "continue" });
     for (const scope of asked) if (!refused.includes(scope)) form.append("scope", scope);
     const back = await fetch(address, { method: "POST", body: form });
-    await back.text();
+    const page = await back.text();
     if (!back.ok) throw new Error(`The sign-in page answered ${back.status}`);
+    return page;
   }
 
   /** Every code, verifier and token so far, to make sure that none is found in a log or file. */

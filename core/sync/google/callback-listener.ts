@@ -1,4 +1,5 @@
 /** Waits on this computer for the browser to come back from a sign-in, and tells it where to go next. */
+import { randomBytes } from "node:crypto";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { OAuthErrorCode } from "../../../common/sign-in";
@@ -18,20 +19,28 @@ export class SignInFailure extends Error {
 
 export interface CallbackListener {
   readonly redirectUri: string;
+  /** Known to this sign-in and to Google; whoever comes without it isn't heard. */
+  readonly state: string;
   /** The authorization code, or a `SignInFailure`. */
   readonly code: Promise<string>;
   /** Ends the waiting; false when it had ended already. */
   fail(code: OAuthErrorCode): boolean;
+  /** The browser that brought the code waits to hear how the sign-in ended. */
+  tellBrowser(isSignedIn: boolean): void;
 }
 
 /** Heard on the loopback address only, for one sign-in, and no longer than the time limit. */
-export async function listenForCallback(state: string): Promise<CallbackListener> {
+export async function listenForCallback(): Promise<CallbackListener> {
+  const state = randomBytes(16).toString("base64url");
   let settle: (outcome: string | SignInFailure) => boolean = () => false;
+  let waiting: ServerResponse | null = null;
   const server = createServer((request, response) => {
     // A browser may have connected earlier; whoever comes back late must not read of a success.
     if (!server.listening) return void request.destroy();
     try {
-      answer(request, response, state, settle);
+      const outcome = hear(request, response, state);
+      if (typeof outcome === "string") waiting = response;
+      if (outcome) settle(outcome);
     } catch {
       settle(new SignInFailure("NETWORK_ERROR"));
     }
@@ -51,7 +60,7 @@ export async function listenForCallback(state: string): Promise<CallbackListener
       if (isSettled) return false;
       isSettled = true;
       stopTimer();
-      // The answer page still goes out; connections without a request end now.
+      // Answer pages still go out; connections without a request end now.
       server.close((error) => error && logger.warn("Sign-in listener did not close:", error));
       server.closeIdleConnections();
       if (typeof outcome === "string") resolve(outcome);
@@ -62,35 +71,48 @@ export async function listenForCallback(state: string): Promise<CallbackListener
   server.on("error", () => settle(new SignInFailure("NETWORK_ERROR")));
   return {
     redirectUri: `http://127.0.0.1:${port}${OAUTH_CALLBACK_PATH}`,
+    state,
     code,
     fail: (reason) => settle(new SignInFailure(reason)),
+    tellBrowser(isSignedIn) {
+      if (waiting) answer(waiting, isSignedIn ? "Authentication successful." : FAILED);
+    },
   };
 }
 
-function answer(
+const FAILED = "Authentication failed.";
+
+/** What a request brings, if anything. One with a code gets its answer later. */
+function hear(
   request: IncomingMessage,
   response: ServerResponse,
   expectedState: string,
-  settle: (outcome: string | SignInFailure) => void,
-): void {
+): string | SignInFailure | null {
   if (!request.url?.startsWith(OAUTH_CALLBACK_PATH)) {
     response.writeHead(404, { "Content-Type": "text/plain", Connection: "close" });
     response.end("Not Found");
-    return;
+    return null;
   }
   const { searchParams } = new URL(request.url, "http://127.0.0.1");
+  // Any page can find the port; only Google's answer may end the sign-in, a refusal no less.
+  if (searchParams.get("state") !== expectedState) {
+    logger.warn("Sign-in listener: Ignored a request that doesn't belong to this sign-in");
+    answer(response, "Invalid authentication state.");
+    return null;
+  }
+  if (searchParams.has("error")) {
+    answer(response, FAILED);
+    return new SignInFailure("TOKEN_EXCHANGE_FAILED");
+  }
   const code = searchParams.get("code");
-  const end = (message: string, outcome: string | SignInFailure) => {
-    response.writeHead(200, { "Content-Type": "text/html", Connection: "close" });
-    response.end(getOAuthResponseHtml(message));
-    settle(outcome);
-  };
-  if (searchParams.has("error"))
-    end("Authentication failed.", new SignInFailure("TOKEN_EXCHANGE_FAILED"));
-  else if (searchParams.get("state") !== expectedState)
-    end("Invalid authentication state.", new SignInFailure("STATE_MISMATCH"));
-  else if (code) end("Authentication successful.", code);
-  else end("Authentication canceled.", new SignInFailure("CANCELED"));
+  if (code) return code;
+  answer(response, "Authentication canceled.");
+  return new SignInFailure("CANCELED");
+}
+
+function answer(response: ServerResponse, message: string): void {
+  response.writeHead(200, { "Content-Type": "text/html", Connection: "close" });
+  response.end(getOAuthResponseHtml(message));
 }
 
 function getOAuthResponseHtml(message: string): string {

@@ -206,32 +206,42 @@ describe("while the browser is open", () => {
   });
 
   test.each([
-    [
-      "code=stolen&state=guessed",
-      "Invalid authentication state.",
-      "Security verification failed. Please try again.",
-    ],
-    [
-      "code=stolen",
-      "Invalid authentication state.",
-      "Security verification failed. Please try again.",
-    ],
-    [
-      "code=x&error=denied&state=STATE",
-      "Authentication failed.",
-      "Failed to complete sign-in. Please try again.",
-    ],
-    ["state=STATE", "Authentication canceled.", "Sign-in was cancelled. Please try again."],
-  ])("a return with %s ends it, and no code is used", async (query, heading, error) => {
+    ["code=x&error=denied", "Authentication failed.", "Failed to complete sign-in."],
+    ["nothing=more", "Authentication canceled.", "Sign-in was cancelled."],
+  ])("Google's return with %s ends it, and no code is used", async (query, heading, error) => {
     const result = signIns.registerEmail("gmail", "identity_drive");
-    const state = new URL(await signInPage()).searchParams.get("state") ?? "";
-    const page = await fetch(`${await redirectUri()}?${query.replace("STATE", state)}`);
-    const html = await page.text();
+    const html = await comeBackWith(`${query}&state=${await expectedState()}`);
     expect(html).toContain(`<h2>${heading}</h2>`);
     expect(html).toContain('content="0;url=zelvanti://oauth-complete"');
-    expect(await result).toEqual({ success: false, error });
+    expect(await result).toEqual({ success: false, error: `${error} Please try again.` });
     expect(google.requests()).toEqual([]);
   });
+
+  test.each(["code=stolen&state=guessed", "code=stolen", "error=denied", "error=x&state=guessed"])(
+    "a stranger's request with %s changes nothing",
+    async (query) => {
+      const result = signIns.registerEmail("gmail", "identity_drive");
+      expect(await comeBackWith(query)).toContain("<h2>Invalid authentication state.</h2>");
+      await answerWith({ email: EMAIL });
+      expect(await result).toMatchObject({ success: true, email: EMAIL });
+    },
+  );
+
+  test.each<[string, Partial<ConsentAnswer>, () => void]>([
+    ["successful", {}, () => {}],
+    ["failed", { refuse: ["drive"] }, () => {}],
+    ["failed", {}, () => google.trouble({ operation: "list", status: 403, reason: "forbidden" })],
+  ])("the browser's page tells how it ended: %s %o", async (word, answer, makeTrouble) => {
+    makeTrouble();
+    const result = signIns.registerEmail("gmail", "identity_drive");
+    const page = await google.consent(await signInPage(), { email: EMAIL, ...answer });
+    expect(page).toContain(`<h2>Authentication ${word}.</h2>`);
+    expect((await result).success).toBe(word === "successful");
+  });
+
+  const expectedState = async () => new URL(await signInPage()).searchParams.get("state");
+  const comeBackWith = async (query: string) =>
+    (await fetch(`${await redirectUri()}?${query}`)).text();
 });
 
 test("no code, verifier or token is readable in any file afterwards", async () => {

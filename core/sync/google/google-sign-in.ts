@@ -112,15 +112,19 @@ export class GmailProviderService {
     finish: (account: SignedInAccount) => Promise<ProviderSignInResult>,
   ): Promise<ProviderSignInResult> {
     const flowKey = request.cancellationId || randomUUID();
+    let listener: CallbackListener | null = null;
     let tokens: OAuthTokenSet | null = null;
     let connection: DriveClientBundle | null = null;
+    let isSignedIn = false;
     try {
-      tokens = await this.getTokens(request, flowKey);
+      listener = await listenForCallback();
+      tokens = await this.getTokens(request, flowKey, listener);
       verifyTokenScopes(tokens, request.scopeSet);
       connection = this.auth.createOAuth2ClientForEmail("oauth-flow", tokens);
       const user = await fetchUserInfo(connection);
       const result = await finish({ ...user, tokens, connection });
-      logger.info(`GmailProviderService: Sign-in ${flowKey} ended`, { success: result.success });
+      isSignedIn = result.success;
+      logger.info(`GmailProviderService: Sign-in ${flowKey} ended`, { success: isSignedIn });
       return result;
     } catch (error) {
       const code = error instanceof SignInFailure ? error.code : "UNKNOWN_ERROR";
@@ -129,6 +133,7 @@ export class GmailProviderService {
       logger.error(`GmailProviderService: Sign-in ${flowKey} failed:`, { code, message, cause });
       return { success: false, error: message };
     } finally {
+      listener?.tellBrowser(isSignedIn);
       connection?.cleanup();
       SecureWipeService.getInstance().wipeOAuthTokens(tokens);
     }
@@ -138,18 +143,17 @@ export class GmailProviderService {
   private async getTokens(
     { scopeSet, prompt }: SignInRequest,
     flowKey: string,
+    listener: CallbackListener,
   ): Promise<OAuthTokenSet> {
     const verifier = randomBytes(32).toString("base64url");
-    const state = randomBytes(16).toString("base64url");
     const client = this.auth.createOAuth2ClientForFlow();
-    const listener = await listenForCallback(state);
     const address = client.signInAddress({
       scope: OAuthScopeSet[scopeSet].join(" "),
       redirect_uri: listener.redirectUri,
       prompt,
       code_challenge: createHash("sha256").update(verifier).digest("base64url"),
       code_challenge_method: "S256",
-      state,
+      state: listener.state,
     });
     this.activeOAuthFlows.set(flowKey, listener);
     const opening = (async () => platform().files.openLink(address))();
