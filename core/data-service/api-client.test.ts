@@ -71,6 +71,12 @@ describe("answers", () => {
       { name: "HttpClientError", message: "Too long", status: 422, detail: "Too long" },
     ],
     [
+      422,
+      "application/json",
+      '{"detail":[{"loc":["id_token"],"input":"eyJhbGciOi"}]}',
+      { name: "HttpClientError", message: "Request failed with status 422", detail: undefined },
+    ],
+    [
       404,
       "text/plain",
       "gone",

@@ -104,9 +104,8 @@ function parse(text: string): unknown {
 
 function refusal(status: number, json: unknown): Error {
   const { detail: stated, message } = (json ?? {}) as { detail?: unknown; message?: unknown };
-  const told = stated ?? message;
-  const detail =
-    typeof told === "string" || told == null ? (told ?? undefined) : JSON.stringify(told);
+  // A record may repeat what was sent, an identity token too, and errors end in the log.
+  const detail = [stated, message].find((told) => typeof told === "string");
   if (status === 401) return new HttpAuthError(detail ?? "Unauthorized", status);
   if (status >= 500) return new HttpServerError(detail ?? "Server error", status, detail);
   return new HttpClientError(detail ?? `Request failed with status ${status}`, status, detail);

@@ -123,7 +123,10 @@ function getOAuthResponseHtml(message: string): string {
 <title>Zelvanti</title>
 <meta http-equiv="refresh" content="0;url=${DEEP_LINK}">
 <script>setTimeout(() => { window.location.href = "${DEEP_LINK}"; }, 50);</script>
-<style>body { font: 16px/1.5 system-ui, sans-serif; text-align: center; margin-top: 20vh; }</style>
+<style>
+:root { color-scheme: light dark; }
+body { font: 16px/1.5 system-ui, sans-serif; text-align: center; text-wrap: balance; margin: 20vh 1rem; }
+</style>
 </head>
 <body>
 <h2>${message}</h2>
