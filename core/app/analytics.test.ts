@@ -51,6 +51,35 @@ test("lets through ten short values and nothing else", async () => {
   });
 });
 
+test.each([
+  "EACCES: permission denied, open '/home/asha/.config/zelvanti/config.json.tmp'",
+  "Can't open /Users/Asha Sharma/Library/Application Support/Zelvanti/vault/zelvanti.db: no",
+  "EPERM: rename 'C:\\Users\\Asha Sharma\\AppData\\a' -> 'C:\\Users\\Asha Sharma\\b'",
+  "not found: c:/Users/Asha Sharma/x",
+  "no share \\\\server\\Asha Sharma\\x",
+  "at start (file:///Users/Asha%20Sharma/main.js:1:2)\n at file:///C:/Users/Asha/x",
+  "ENOENT:/Users/Asha Sharma",
+  "~/Asha's files/zelvanti",
+])("no path leaves, nor the login name in it: %s", async (error) => {
+  analytics.initialize();
+  analytics.track("failed", { error });
+  const { failed } = await received();
+  expect(JSON.stringify(failed)).toContain("[path]");
+  expect(JSON.stringify(failed)).not.toMatch(/asha|sharma/i);
+});
+
+test("other texts stay as they are", async () => {
+  const texts = {
+    address: "https://www.googleapis.com/drive/v3",
+    date: "12/06/2025 10:30",
+    words: "CAMS and/or KFintech, N/A",
+    code: "SQLITE_CORRUPT: database disk image is malformed",
+  };
+  analytics.initialize();
+  analytics.track("fine", texts);
+  expect((await received()).fine).toEqual(texts);
+});
+
 test("stays off without a key or with an address that is none", () => {
   vi.stubEnv("ZELVANTI_ANALYTICS_KEY", "");
   analytics.initialize();

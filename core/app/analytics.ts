@@ -4,6 +4,7 @@
  */
 import { setting } from "../platform/settings";
 import { AnalyticsClient, type EventProperties } from "./analytics-client";
+import { withoutPaths } from "./disk-paths";
 import { logger } from "./log";
 
 const MOST_PROPERTIES = 10;
@@ -76,7 +77,7 @@ function sanitize(properties?: Record<string, unknown> | null): EventProperties 
   const allowed: EventProperties = {};
   for (const [name, value] of Object.entries(properties ?? {})) {
     if (Object.keys(allowed).length === MOST_PROPERTIES) break;
-    if (typeof value === "string") allowed[name] = value.slice(0, LONGEST_TEXT);
+    if (typeof value === "string") allowed[name] = withoutPaths(value).slice(0, LONGEST_TEXT);
     if (typeof value === "number" || typeof value === "boolean") allowed[name] = value;
   }
   return allowed;

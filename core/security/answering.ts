@@ -1,20 +1,27 @@
 /** Keeps requests of the window from failing: what went wrong goes to the log, and it gets an answer. */
+import { withoutPaths } from "../app/disk-paths";
 import { logger } from "../app/log";
 
-/** `otherwise` gets the failure's message. */
+/** `otherwise` gets the failure's sentence, if it has one for people. */
 export async function answerOr<Answer>(
   work: () => Answer | Promise<Answer>,
   logText: string,
-  otherwise: (message: string) => Answer,
+  otherwise: (sentence?: string) => Answer,
 ): Promise<Answer> {
   try {
     return await work();
   } catch (error) {
     logger.error(logText, error);
-    return otherwise(messageOf(error));
+    return otherwise(sentenceOf(error));
   }
 }
 
 export function messageOf(error: unknown): string {
   return (error instanceof Error && error.message) || "Unknown error";
+}
+
+/** What the system itself says names paths of this disk, and isn't meant for people. */
+export function sentenceOf(error: unknown): string | undefined {
+  const message = messageOf(error);
+  return withoutPaths(message) === message ? message : undefined;
 }

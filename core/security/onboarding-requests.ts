@@ -53,7 +53,7 @@ export const onboardingRequests: Pick<
         return { success: true };
       },
       "Error setting onboarding path:",
-      failure,
+      () => failure(path ? "Failed to save setup choice" : "Failed to clear setup choice"),
     );
   },
 
@@ -81,7 +81,7 @@ export const onboardingRequests: Pick<
         return result;
       },
       "Email sign-in failed:",
-      failure,
+      (error) => ({ success: false, error }),
     );
   },
 

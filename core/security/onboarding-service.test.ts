@@ -1,3 +1,4 @@
+import { mkdirSync } from "node:fs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { ConfigService } from "../app/config";
@@ -118,6 +119,14 @@ it("refuses what is no path and no provider, and stores nothing of it", async ()
     success: false,
     error: "Provider 'outlook' is not supported. Supported providers: gmail",
   });
+});
+
+it("answers no path of the disk when the configuration can't be saved", async () => {
+  mkdirSync(`${ConfigService.getInstance().getConfigPath()}.tmp`);
+  const error = "Failed to save setup choice";
+  expect(await onboardingRequests.setPath("new")).toEqual({ success: false, error });
+  // The window has a sentence of its own then.
+  expect(await signIn()).toEqual({ success: false, error: undefined });
 });
 
 it("finishes the wizard even when the first backup fails", async () => {

@@ -13,7 +13,7 @@ import { parseJson } from "../sync/cloud-vault";
 import { EmailRepository } from "../sync/google/email-accounts";
 import { EmailSignInService } from "../sync/google/email-sign-in";
 import { StorageProviderFactory } from "../sync/google/storage-providers";
-import { messageOf } from "./answering";
+import { messageOf, sentenceOf } from "./answering";
 import { KeyRingSetupService, keepFinishedVault } from "./key-ring-setup";
 import { SecurityService } from "./security-service";
 
@@ -88,7 +88,7 @@ export class OnboardingService {
     } catch (error) {
       logger.error("OnboardingService: Email sign-in error:", error);
       audit({ success: false, reason: "setup_failed" });
-      return { success: false, error: messageOf(error) };
+      return { success: false, error: sentenceOf(error) };
     }
   }
 
