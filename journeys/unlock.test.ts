@@ -39,6 +39,9 @@ test("a wrong password is refused, the right one opens the first page", async ()
   await button("Unlock Zelvanti").click();
   await app.page.getByText("Incorrect master password").waitFor();
   expect(await app.call("security.checkAuth")).toBe(false);
+  await app.page.locator("input:focus").waitFor();
+  await app.page.keyboard.type(" ");
+  expect(await app.page.getByText("Incorrect master password").count()).toBe(0);
   await password().fill(EIGHT_BLANKS);
   await app.page.keyboard.press("Enter");
   await netWorth().waitFor();

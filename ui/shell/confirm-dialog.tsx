@@ -12,6 +12,7 @@ import Typography from "@mui/material/Typography";
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { isWriteBlocked } from "../../common/bridge/write-blocked";
 import { logger } from "./bridge/logger";
+import { useFocusAfter } from "./focus-return";
 import { type IconName, MinimalistIcon } from "./icons";
 import { useSnackbar } from "./snackbar";
 
@@ -47,15 +48,8 @@ interface ConfirmDialogProps<Answer extends ChangeAnswer> {
 export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer>) {
   const { title, children, confirm, confirming = confirm, icon, color = "error", onClose } = props;
   const { isRunning, problem, start } = useChange(props);
-  const confirmButton = useRef<HTMLButtonElement>(null);
+  const confirmButton = useFocusAfter<HTMLButtonElement>(isRunning);
   const id = useId();
-
-  // While it is disabled a button loses the focus, and the next try would begin with a search for it.
-  const wasRunning = useRef(false);
-  useEffect(() => {
-    if (wasRunning.current && !isRunning) confirmButton.current?.focus();
-    wasRunning.current = isRunning;
-  }, [isRunning]);
 
   return (
     <Dialog

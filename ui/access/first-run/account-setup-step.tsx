@@ -7,7 +7,7 @@ import CircularProgress from "@mui/material/CircularProgress";
 import { alpha, type Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
-import { useEffect, useState } from "react";
+import { type Ref, useEffect, useState } from "react";
 import type { AccountProfile } from "../../../common/records/account";
 import type { SignInProviderInfo } from "../../../common/sign-in";
 import { track } from "../../shell/analytics";
@@ -15,6 +15,7 @@ import { BRANDING_ASSETS } from "../../shell/branding";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { emailProviderService, getAccountProfile } from "../../shell/bridge/readers";
+import { useFocusAfter } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
 import { SIGN_IN_CANCELED, useBrowserSignIn } from "../google-sign-in/use-browser-sign-in";
 import { ProviderLogo } from "../sync/provider-logo";
@@ -29,6 +30,7 @@ import type { OnboardingStepProps } from "./step-props";
 export function AccountSetupStep({ onSubmit, loading, error }: OnboardingStepProps) {
   const { provider, providerError } = useProvider();
   const browser = useBrowserSignIn();
+  const signInAgain = useFocusAfter<HTMLButtonElement>(browser.isSigningIn);
   const [signInError, setSignInError] = useState<string | null>(null);
   const [email, setEmail] = useState<string | null>(null);
   const [profile, setProfile] = useState<AccountProfile | null>(null);
@@ -72,13 +74,21 @@ export function AccountSetupStep({ onSubmit, loading, error }: OnboardingStepPro
 
   const content = () => {
     if (ownVaultEmail) {
-      return <OwnVault email={ownVaultEmail} disabled={loading} onUseAnother={signIn} />;
+      return (
+        <OwnVault
+          email={ownVaultEmail}
+          disabled={loading}
+          onUseAnother={signIn}
+          buttonRef={signInAgain}
+        />
+      );
     }
     if (email && profile) return <Verified email={profile.email} />;
     return (
       <>
         <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "center", gap: 2 }}>
           <Button
+            ref={signInAgain}
             variant="outlined"
             size="large"
             disabled={
@@ -141,10 +151,11 @@ interface OwnVaultProps {
   email: string;
   disabled: boolean;
   onUseAnother(): void;
+  buttonRef: Ref<HTMLButtonElement>;
 }
 
 /** A second vault beside the first one would leave the household with two halves. */
-function OwnVault({ email, disabled, onUseAnother }: OwnVaultProps) {
+function OwnVault({ email, disabled, onUseAnother, buttonRef }: OwnVaultProps) {
   return (
     <>
       <Chip
@@ -158,7 +169,13 @@ function OwnVault({ email, disabled, onUseAnother }: OwnVaultProps) {
         You already have a Zelvanti in your Google Drive. A new install can't continue for this
         account. Using your existing Zelvanti on this device comes with a later version.
       </Alert>
-      <Button variant="contained" size="large" disabled={disabled} onClick={onUseAnother}>
+      <Button
+        ref={buttonRef}
+        variant="contained"
+        size="large"
+        disabled={disabled}
+        onClick={onUseAnother}
+      >
         Use another Google account
       </Button>
     </>

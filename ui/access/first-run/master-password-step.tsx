@@ -4,8 +4,9 @@ import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import LinearProgress from "@mui/material/LinearProgress";
 import Typography from "@mui/material/Typography";
-import { type SubmitEvent, useState } from "react";
+import { type SubmitEvent, useRef, useState } from "react";
 import { track } from "../../shell/analytics";
+import { useFocusAfter } from "../../shell/focus-return";
 import { PasswordField } from "../password-field";
 import { StepPage } from "./step-page";
 import type { OnboardingStepProps } from "./step-props";
@@ -27,11 +28,18 @@ export function findPasswordFault(password: string, confirmation: string): strin
   return password === confirmation ? null : "Passwords do not match.";
 }
 
-export function MasterPasswordStep(props: OnboardingStepProps<string>) {
-  const { onSubmit, onBack, loading, error } = props;
+interface MasterPasswordStepProps extends OnboardingStepProps<string> {
+  /** Takes the wizard's error away. */
+  clearError(): void;
+}
+
+export function MasterPasswordStep(props: MasterPasswordStepProps) {
+  const { onSubmit, onBack, loading, error, clearError } = props;
   const [password, setPassword] = useState("");
   const [confirmation, setConfirmation] = useState("");
   const [fault, setFault] = useState<string | null>(null);
+  const passwordField = useFocusAfter<HTMLInputElement>(loading);
+  const confirmationField = useRef<HTMLInputElement>(null);
   const differs = confirmation !== "" && confirmation !== password;
 
   const submit = async (event: SubmitEvent) => {
@@ -40,7 +48,16 @@ export function MasterPasswordStep(props: OnboardingStepProps<string>) {
     track("onboarding_create_password");
     const found = findPasswordFault(password, confirmation);
     setFault(found);
-    if (!found) await onSubmit(password);
+    if (!found) return onSubmit(password);
+    const isTooShort = password.length < PASSWORD_MIN_LENGTH;
+    (isTooShort ? passwordField : confirmationField).current?.focus();
+  };
+
+  /** What was wrong may be mended by now; a missing security chip isn't, by no other password. */
+  const changes = (set: (text: string) => void) => (text: string) => {
+    set(text);
+    setFault(null);
+    if (error !== WINDOWS_VAULT_SETUP_ERROR) clearError();
   };
 
   return (
@@ -55,8 +72,9 @@ export function MasterPasswordStep(props: OnboardingStepProps<string>) {
           autoFocus
           autoComplete="new-password"
           eyeShows="state"
+          inputRef={passwordField}
           value={password}
-          onChange={setPassword}
+          onChange={changes(setPassword)}
         />
         <PasswordLength length={password.length} />
         <PasswordField
@@ -64,8 +82,9 @@ export function MasterPasswordStep(props: OnboardingStepProps<string>) {
           required
           autoComplete="new-password"
           eyeShows="state"
+          inputRef={confirmationField}
           value={confirmation}
-          onChange={setConfirmation}
+          onChange={changes(setConfirmation)}
           error={differs}
           helperText={differs ? "Passwords do not match" : " "}
         />

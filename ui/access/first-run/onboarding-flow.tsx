@@ -67,6 +67,7 @@ export function OnboardingFlow({
         return (
           <MasterPasswordStep
             {...atWork}
+            clearError={() => setError(null)}
             onSubmit={(password) => goOn(createVault(wizard, password))}
             onBack={leave}
           />

@@ -5,12 +5,13 @@ import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import Divider from "@mui/material/Divider";
 import Typography from "@mui/material/Typography";
-import { type SubmitEvent, useEffect, useRef, useState } from "react";
+import { type SubmitEvent, useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import type { BiometricType } from "../../../common/records/security";
 import { APP_CONFIG } from "../../shell/app-config";
 import { BRANDING_ASSETS } from "../../shell/branding";
 import { logger } from "../../shell/bridge/logger";
+import { useFocusAfter } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
 import { useSecurePassword } from "../../shell/secure-password";
 import { PasswordField } from "../password-field";
@@ -90,7 +91,7 @@ function useAttempts() {
     setPending(null);
   };
   const problemWith = (means: Means) => (problem?.by === means ? problem.text : null);
-  return { pending, attempt, problemWith };
+  return { pending, attempt, problemWith, forgetProblem: () => setProblem(null) };
 }
 
 function LoginBranding() {
@@ -157,9 +158,9 @@ function DeviceSignIn({ pending, attempt, problemWith, onAuthenticated }: SignIn
 }
 
 function PasswordSignIn(props: SignInProps & { autoFocus: boolean }) {
-  const { pending, attempt, problemWith, onAuthenticated, autoFocus } = props;
+  const { pending, attempt, problemWith, forgetProblem, onAuthenticated, autoFocus } = props;
   const { password, setPassword, clearPassword } = useSecurePassword();
-  const field = useRef<HTMLInputElement>(null);
+  const field = useFocusAfter<HTMLInputElement>(pending === "password");
   const problem = problemWith("password");
 
   const unlock = async () => {
@@ -184,7 +185,10 @@ function PasswordSignIn(props: SignInProps & { autoFocus: boolean }) {
         inputRef={field}
         autoFocus={autoFocus}
         value={password}
-        onChange={setPassword}
+        onChange={(text) => {
+          setPassword(text);
+          forgetProblem();
+        }}
         error={problem !== null}
         // The line is there before it has anything to say, so that nothing below it moves.
         helperText={problem ?? " "}
