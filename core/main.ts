@@ -66,6 +66,7 @@ async function openApplication(): Promise<void> {
   BackgroundTaskManager.getInstance().onAppStartup();
   followDirections(startFeatures());
   await createMainWindow();
+  console.log("Zelvanti is open in its own window. To end it, press Ctrl+C here.");
   try {
     application.registerLinkScheme(DEEP_LINK_SCHEME);
   } catch (error) {

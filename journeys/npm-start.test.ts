@@ -32,7 +32,8 @@ test.skipIf(process.platform === "win32")(
         output += part;
       });
 
-    await expect.poll(() => output).toBe("Zelvanti is open. To end it, press Ctrl+C here.\n");
+    const greeting = "Zelvanti is open in its own window. To end it, press Ctrl+C here.\n";
+    await expect.poll(() => output).toBe(greeting);
     const [port] = readFileSync(join(dataFolder, "browser", "DevToolsActivePort"), "utf8").split(
       "\n",
     );

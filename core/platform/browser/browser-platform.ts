@@ -140,7 +140,7 @@ class BrowserWindows implements Windows {
   /** The windows open one after the other, so that each gets a page of its own. */
   private opening: Promise<unknown> = Promise.resolve();
   private ending = false;
-  private isAnnounced = false;
+  private isPictureTaken = false;
   private readonly handlers: WindowHandlers = {
     page: async () => ({ status: 404, body: "" }),
     headers: {},
@@ -198,19 +198,15 @@ class BrowserWindows implements Windows {
     );
     this.open_.push(window);
     window.on("closed", () => this.closed(window));
-    window.on("loaded", () => void this.sayWhereToLook(window).catch(() => {}));
+    if (!hasDisplay() && setting("ZELVANTI_BROWSER_PORT") === null)
+      window.on("loaded", () => void this.showPicture(window).catch(() => {}));
     return window;
   }
 
-  /**
-   * Once, for whoever started it at a terminal. Without a display nobody sees the window, so its first
-   * page, and only that, is there as a picture.
-   */
-  private async sayWhereToLook(window: MainWindow): Promise<void> {
-    if (this.isAnnounced) return;
-    this.isAnnounced = true;
-    console.log("Zelvanti is open. To end it, press Ctrl+C here.");
-    if (hasDisplay() || setting("ZELVANTI_BROWSER_PORT") !== null) return;
+  /** Without a display nobody sees the window, so its first page, and only that, is there as a picture. */
+  private async showPicture(window: MainWindow): Promise<void> {
+    if (this.isPictureTaken) return;
+    this.isPictureTaken = true;
     const path = join(this.profileFolder, "..", "window.png");
     await systemClock.sleep(1500);
     await window.picture(path);
