@@ -3,6 +3,7 @@ import { execFile, spawn } from "node:child_process";
 import { appendFileSync, existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { extname, join } from "node:path";
+import { systemClock } from "./clock";
 import type { Files } from "./platform";
 import { setting } from "./settings";
 
@@ -22,30 +23,62 @@ export const systemFiles: Files = {
     return answer.trim() || null;
   },
 
-  openFolder: (path) => openWithSystem(path),
+  // Windows would show another folder in its place, and say nothing.
+  openFolder: async (path) =>
+    existsSync(path) ? openWithSystem(openerOfFolders(path)) : "The folder is no longer there.",
 
   async openLink(url) {
     const record = setting("ZELVANTI_OPENED_LINKS");
     if (record) return appendFileSync(record, `${url}\n`);
-    const failure = await openWithSystem(url);
+    const failure = await openWithSystem(openerOfLinks(url));
     if (failure) throw new Error(failure);
   },
 };
 
-/** Answers the system's error text, empty when the program started. */
-function openWithSystem(target: string): Promise<string> {
-  const [program, args] =
-    process.platform === "darwin"
-      ? ["open", [target]]
-      : process.platform === "win32"
-        ? ["explorer.exe", [target]]
-        : ["xdg-open", [target]];
+/** An opener may itself become the browser or file manager, which runs for as long as it is used. */
+const ANSWER_LIMIT_MS = 5000;
+
+interface Opener {
+  program: string;
+  args: string[];
+  /** Whether its exit status tells if it worked. */
+  isStatusTrue: boolean;
+}
+
+function openerOfFolders(path: string): Opener {
+  // The Explorer reports a failure even when the folder is there to see.
+  if (process.platform === "win32")
+    return { program: "explorer.exe", args: [path], isStatusTrue: false };
+  return openerElsewhere(path);
+}
+
+function openerOfLinks(url: string): Opener {
+  if (process.platform !== "win32") return openerElsewhere(url);
+  // This program takes the rest of its command line as it stands, so nothing in it may need quotes.
+  const address = url.replaceAll(" ", "%20").replaceAll('"', "%22");
+  const args = ["url.dll,FileProtocolHandler", address];
+  return { program: "rundll32.exe", args, isStatusTrue: false };
+}
+
+function openerElsewhere(target: string): Opener {
+  const program = process.platform === "darwin" ? "open" : "xdg-open";
+  return { program, args: [target], isStatusTrue: true };
+}
+
+/** Answers why it didn't work, empty when it did. */
+function openWithSystem({ program, args, isStatusTrue }: Opener): Promise<string> {
   return new Promise((answer) => {
-    const child = spawn(program as string, args as string[], { stdio: "ignore", detached: true });
-    child.on("error", (error) => answer(error.message));
-    child.on("spawn", () => {
-      child.unref();
-      answer("");
+    const child = spawn(program, args, { stdio: "ignore", detached: true });
+    const stopWaiting = systemClock.after(ANSWER_LIMIT_MS, () => answer(""));
+    child.unref();
+    child.on("error", (error) => {
+      stopWaiting();
+      answer(error.message);
+    });
+    child.on("exit", (status) => {
+      stopWaiting();
+      const hasFailed = isStatusTrue && status !== 0;
+      answer(hasFailed ? `The system could not open it (${program}: ${status}).` : "");
     });
   });
 }

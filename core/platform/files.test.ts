@@ -1,0 +1,54 @@
+import { tmpdir } from "node:os";
+import { afterEach, expect, test, vi } from "vitest";
+import { systemFiles } from "./files";
+import { playSystem } from "./played-system";
+
+afterEach(() => vi.useRealTimers());
+
+const LINK = "https://accounts.example.com/auth?scope=a%20b&state=1&x=%22";
+
+test.each([
+  // Takes an address with a query only as one argument and without quotes around it.
+  ["win32", "rundll32.exe", ["url.dll,FileProtocolHandler", LINK]],
+  ["darwin", "open", [LINK]],
+  ["linux", "xdg-open", [LINK]],
+] as const)("a link on %s opens by %s", async (system, program, args) => {
+  const { requests } = playSystem(system, { [program]: "exit 0" });
+  await systemFiles.openLink(LINK);
+  expect(requests()).toEqual([[program, ...args]]);
+});
+
+test("a mail link with a name in it needs no quotes on Windows", async () => {
+  const { requests } = playSystem("win32", { "rundll32.exe": "exit 0" });
+  await systemFiles.openLink('mailto:"Asha Rao"<asha@example.com>');
+  expect(requests()[0]?.at(-1)).toBe("mailto:%22Asha%20Rao%22<asha@example.com>");
+});
+
+test.each([
+  ["darwin", "open", "exit 1"],
+  ["linux", "xdg-open", "exit 3"],
+] as const)("what %s can't open isn't reported as opened", async (system, program, script) => {
+  playSystem(system, { [program]: script });
+  await expect(systemFiles.openLink(LINK)).rejects.toThrow("could not open it");
+  expect(await systemFiles.openFolder(tmpdir())).toContain("could not open it");
+});
+
+test("the Explorer's exit status counts for nothing, a folder that isn't there does", async () => {
+  const { requests } = playSystem("win32", { "explorer.exe": "exit 1" });
+  expect(await systemFiles.openFolder(tmpdir())).toBe("");
+  expect(await systemFiles.openFolder("/nowhere")).toContain("no longer there");
+  expect(requests()).toEqual([["explorer.exe", tmpdir()]]);
+});
+
+test("an opener that turns into the browser itself keeps nobody waiting", async () => {
+  vi.useFakeTimers();
+  const { requests } = playSystem("linux", {
+    "xdg-open": `printf '%s\\n' $$ "" >> "$REQUESTS"; exec sleep 600`,
+  });
+  const opened = systemFiles.openLink(LINK);
+  await expect.poll(requests).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(5000);
+  await opened;
+  const browser = Number(requests()[1]?.[0]);
+  expect(process.kill(browser, "SIGKILL")).toBe(true);
+});

@@ -1,0 +1,35 @@
+/** Plays another operating system for a test: its name, and its programs as scripts of the test's own. */
+import { chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { delimiter, join } from "node:path";
+import { onTestFinished } from "vitest";
+
+/** Each program writes down what it is asked, then does what its shell script says. */
+export function playSystem(name: NodeJS.Platform, programs: Record<string, string>) {
+  const folder = mkdtempSync(join(tmpdir(), "zelvanti-system-"));
+  const requests = join(folder, "requests");
+  for (const [program, script] of Object.entries(programs)) {
+    const path = join(folder, program);
+    const writeDown = `REQUESTS="${requests}"\nprintf '%s\\n' "${program}" "$@" "" >> "$REQUESTS"`;
+    writeFileSync(path, `#!/bin/sh\n${writeDown}\n${script}\n`);
+    chmodSync(path, 0o755);
+  }
+  const { PATH } = process.env;
+  const present = Object.getOwnPropertyDescriptor(process, "platform") ?? {};
+  process.env.PATH = `${folder}${delimiter}${PATH}`;
+  Object.defineProperty(process, "platform", { ...present, value: name });
+  onTestFinished(() => {
+    process.env.PATH = PATH;
+    Object.defineProperty(process, "platform", present);
+  });
+  return {
+    /** Every program that was started, each with its arguments. */
+    requests: () =>
+      existsSync(requests)
+        ? readFileSync(requests, "utf8")
+            .trimEnd()
+            .split("\n\n")
+            .map((request) => request.split("\n"))
+        : [],
+  };
+}
