@@ -1,8 +1,18 @@
 /** Starting and ending: the folders, the one lock per data folder, and a clean end however it is asked for. */
 import { type ChildProcess, spawn, spawnSync } from "node:child_process";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  writeFileSync,
+} from "node:fs";
+import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
+import { playSystem } from "../core/platform/played-system";
 import { launch, type RunningApp } from "./app";
 import { PROGRAM } from "./core-process";
 
@@ -11,6 +21,7 @@ let app: RunningApp;
 beforeAll(async () => {
   app = await launch();
 });
+afterEach(() => vi.unstubAllEnvs());
 afterAll(() => app?.close());
 
 const mainLog = () => readFileSync(join(app.dataFolder, "logs", "zelvanti-main.jsonl"), "utf8");
@@ -90,6 +101,26 @@ test("a second start on the same folder ends at once and hands its link to the f
   await expect.poll(() => timesLogged("App activated")).toBe(1);
   expect(timesLogged("Core process started")).toBe(1);
   expect(app.isRunning()).toBe(true);
+});
+
+test("on Windows a link reaches the application in a data folder that was chosen", async () => {
+  const { requests } = playSystem("win32", { reg: "exit 0" });
+  vi.stubEnv("ZELVANTI_DATA_FOLDER", app.dataFolder);
+  createBrowserPlatform(join(PROGRAM, "..", ".."), () => {}).application.registerLinkScheme("test");
+  const line =
+    requests()
+      .at(-1)
+      ?.find((argument) => argument.includes("%1")) ?? "";
+  // Here the test itself was registered, in place of the application's program.
+  const [, , ...args] = [...line.matchAll(/"(.*?)"/g)].map(([, part = ""]) => part);
+  const command = [PROGRAM, ...args.map((part) => part.replace("%1", "zelvanti://oauth-complete"))];
+
+  // The system starts it without any setting; in the usual place it would find nobody, and no browser.
+  const env = { PATH: "", XDG_CONFIG_HOME: mkdtempSync(join(tmpdir(), "zelvanti-usual-")) };
+  const activations = timesLogged("App activated");
+  expect(await statusOf(spawn(process.execPath, command, { env, stdio: "ignore" }))).toBe(0);
+  await expect.poll(() => timesLogged("App activated")).toBe(activations + 1);
+  expect(readdirSync(env.XDG_CONFIG_HOME)).toEqual([]);
 });
 
 test("two quit requests and a Ctrl+C make one clean-up and a clean end", async () => {

@@ -57,7 +57,8 @@ export function registerLinkScheme(scheme: string, command: string[]): void {
   if (process.platform !== "win32")
     throw new Error("This system hands links only to installed applications");
   const key = `HKCU\\Software\\Classes\\${scheme}`;
-  const line = [...command, "%1"].map((part) => `"${part}"`).join(" ");
+  // A backslash before the closing quote would take it for a part of the name.
+  const line = [...command, "%1"].map((part) => `"${part.replace(/\\$/, "\\\\")}"`).join(" ");
   execFileSync("reg", ["add", key, "/ve", "/d", `URL:${scheme}`, "/f"]);
   execFileSync("reg", ["add", key, "/v", "URL Protocol", "/d", "", "/f"]);
   execFileSync("reg", ["add", `${key}\\shell\\open\\command`, "/ve", "/d", line, "/f"]);

@@ -39,8 +39,15 @@ export function setting(name: SettingName): string | null {
   return process.env[name] || null;
 }
 
+/** Names the data folder to a start that gets no variables of ours, as one by a link. */
+export const FOLDER_ARGUMENT = "--data-folder=";
+
 /** Reads `NAME=value` lines; what the process already has stays. */
 export function loadSettingsFile(applicationFolder: string): void {
+  // Only the first argument: what a link carries comes behind it.
+  const argument = process.argv[2];
+  if (argument?.startsWith(FOLDER_ARGUMENT))
+    process.env.ZELVANTI_DATA_FOLDER = argument.slice(FOLDER_ARGUMENT.length);
   const path = join(applicationFolder, "..", "zelvanti.env");
   if (existsSync(path)) process.loadEnvFile(path);
 }

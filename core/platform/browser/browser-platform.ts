@@ -1,6 +1,6 @@
 /** The platform of this application: an installed browser for the windows, the system for the rest. */
 import { existsSync, readFileSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { PAGES_ORIGIN } from "../../../common/pages";
 import { clockAhead, systemClock } from "../clock";
@@ -19,7 +19,7 @@ import type {
   Windows,
 } from "../platform";
 import { processSealing } from "../sealing";
-import { setting } from "../settings";
+import { FOLDER_ARGUMENT, setting } from "../settings";
 import { followStarter } from "../starter";
 import { hasDisplay, startBrowser } from "./browser";
 import { Listeners } from "./listeners";
@@ -105,7 +105,11 @@ export function createBrowserPlatform(
       return isFirst;
     },
     registerLinkScheme: (scheme) =>
-      registerLinkScheme(scheme, [process.execPath, ...process.argv.slice(1, 2)]),
+      registerLinkScheme(scheme, [
+        process.execPath,
+        ...process.argv.slice(1, 2),
+        ...(setting("ZELVANTI_DATA_FOLDER") ? [FOLDER_ARGUMENT + resolve(userData)] : []),
+      ]),
     onDirection(follow) {
       if (!isPackaged) followStarter(follow);
     },
