@@ -52,7 +52,7 @@ export async function copyPreparedVault(
 
 /** Everything but what a running application leaves behind. */
 export function copyComputer(from: string, to: string): void {
-  const stays = /browser|logs|running\.lock|opened-links/;
+  const stays = /browser|logs|running\.|opened-links/;
   cpSync(from, to, { recursive: true, filter: (path) => !stays.test(path.slice(from.length)) });
 }
 

@@ -1,10 +1,11 @@
-import { mkdtempSync } from "node:fs";
+import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { refuseLaterStarts, releaseFolderLock, takeFolderLock } from "./folder-lock";
 
 const PATIENCE_MS = 60_000;
+const SOMEBODY_ELSE = 65534;
 let folder: string;
 
 beforeEach(() => {
@@ -17,6 +18,7 @@ afterEach(() => {
   refuseLaterStarts();
   vi.useRealTimers();
   vi.restoreAllMocks();
+  vi.unstubAllEnvs();
 });
 
 const start = () => takeFolderLock(folder, [], PATIENCE_MS, () => {});
@@ -51,3 +53,35 @@ test("a start that waits in vain says so", async () => {
     "It's still closing from the last time. Please try again in a minute.",
   );
 });
+
+// Only root can be two users.
+test.runIf(process.getuid?.() === 0)(
+  "what another user left among the temporary files stops no start, however long the folder's name",
+  async () => {
+    // With these the second user's temporary folder would be another one.
+    for (const name of ["TMPDIR", "TMP", "TEMP"]) vi.stubEnv(name, undefined);
+    const parent = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+    chmodSync(parent, 0o755);
+    folder = join(parent, "a-long-name".repeat(15));
+    expect(await start()).toBe(true);
+    releaseFolderLock();
+    rmSync(folder, { recursive: true });
+    mkdirSync(folder);
+    chownSync(folder, SOMEBODY_ELSE, SOMEBODY_ELSE);
+
+    process.seteuid?.(SOMEBODY_ELSE);
+    try {
+      const laterStarts: string[][] = [];
+      expect(await takeFolderLock(folder, [], PATIENCE_MS, (args) => laterStarts.push(args))).toBe(
+        true,
+      );
+      expect(await takeFolderLock(folder, ["zelvanti://here"], PATIENCE_MS, () => {})).toBe(false);
+      await expect.poll(() => laterStarts).toEqual([["zelvanti://here"]]);
+      refuseLaterStarts();
+      releaseFolderLock();
+    } finally {
+      process.seteuid?.(0);
+      rmSync(parent, { recursive: true });
+    }
+  },
+);

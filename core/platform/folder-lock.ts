@@ -3,15 +3,17 @@
  * file, so it ends with the process, however that ends; a later start hands its arguments over.
  */
 import "./sqlite-addresses";
-import { createHash } from "node:crypto";
-import { mkdirSync, rmSync } from "node:fs";
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import Database from "better-sqlite3-multiple-ciphers";
 
 /** One that is just starting takes no longer until it hears of a later start. */
 const STARTING_MS = 2000;
+
+const ADDRESS_FILE = "running.address";
 
 /** A later start waits for one that is ending, but no longer than `patienceMs`; then it fails. */
 export async function takeFolderLock(
@@ -21,11 +23,10 @@ export async function takeFolderLock(
   onLaterStart: (commandLine: string[]) => void,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const meetingPoint = meetingPointOf(folder);
   const begun = Date.now();
   let isTold = false;
   while (!lockFile(join(folder, "running.lock"))) {
-    if (await sendTo(meetingPoint, JSON.stringify(commandLine))) return false;
+    if (await handOver(folder, JSON.stringify(commandLine))) return false;
     const waitedMs = Date.now() - begun;
     if (waitedMs > patienceMs)
       throw new Error("It's still closing from the last time. Please try again in a minute.");
@@ -35,8 +36,6 @@ export async function takeFolderLock(
     }
     await new Promise((resume) => setTimeout(resume, 100));
   }
-  // Whoever holds the lock owns the meeting point; one left behind by a killed process goes.
-  if (process.platform !== "win32") rmSync(meetingPoint, { force: true });
   door = createServer((connection) => {
     let text = "";
     connection.setEncoding("utf8");
@@ -49,18 +48,25 @@ export async function takeFolderLock(
     });
     connection.on("error", () => {});
   });
-  door.on("error", () => {}); // Without a meeting point later starts just end.
-  door.listen(meetingPoint).unref();
+  // Without a meeting point a later start finds nobody, waits in vain and says so.
+  door.on("error", () => {});
+  try {
+    door.listen(newMeetingPoint(folder)).unref();
+  } catch {}
   return true;
 }
 
 /** Where later starts hand over their arguments. */
 let door: Server | null = null;
+/** The folder made for it; Windows needs none. */
+let doorFolder: string | null = null;
 
 /** This application is ending: a later start waits for the lock and takes its place. */
 export function refuseLaterStarts(): void {
   door?.close();
   door = null;
+  if (doorFolder) rmSync(doorFolder, { recursive: true, force: true });
+  doorFolder = null;
 }
 
 /** Holds the lock: a database that nobody refers to is closed by itself. */
@@ -86,17 +92,24 @@ export function releaseFolderLock(): void {
   held.clear();
 }
 
-/** A short address that follows from the folder; long folder names don't fit into one. */
-function meetingPointOf(folder: string): string {
-  const name = createHash("sha256").update(resolve(folder)).digest("hex").slice(0, 24);
-  return process.platform === "win32"
-    ? `\\\\.\\pipe\\zelvanti-${name}`
-    : join(tmpdir(), `zelvanti-${name}.sock`);
+/**
+ * The path of a socket has room for about 100 bytes, too few for many a data folder. So it lies in a
+ * private folder among the temporary files, and the data folder says where.
+ */
+function newMeetingPoint(folder: string): string {
+  if (process.platform !== "win32") doorFolder = mkdtempSync(join(tmpdir(), "zelvanti-"));
+  const address = doorFolder ? join(doorFolder, "start") : `\\\\.\\pipe\\zelvanti-${randomUUID()}`;
+  writeFileSync(join(folder, ADDRESS_FILE), address, { mode: 0o600 });
+  return address;
 }
 
-function sendTo(meetingPoint: string, text: string): Promise<boolean> {
+/** False when nobody is there: not yet, or not any more. */
+function handOver(folder: string, text: string): Promise<boolean> {
   return new Promise((answer) => {
-    const connection = connect(meetingPoint);
+    const file = join(folder, ADDRESS_FILE);
+    const path = existsSync(file) ? readFileSync(file, "utf8") : "";
+    if (!path) return answer(false);
+    const connection = connect({ path });
     connection.on("connect", () => connection.end(text, () => answer(true)));
     connection.on("error", () => answer(false));
   });
