@@ -3,7 +3,8 @@
  * us over a private pipe, and keeps nothing about the vault on disk: no cache, no typed forms, no
  * passwords.
  */
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
 import { systemClock } from "../clock";
@@ -34,6 +35,7 @@ export async function startBrowser(
   const executablePath = findBrowser();
   if (!executablePath)
     throw new Error("Zelvanti shows its window in Chromium, Chrome or Edge. Please install one.");
+  removeForeignLock(profileFolder);
   writePreferences(profileFolder);
   keepNoSessions(profileFolder);
   const crashReports = join(profileFolder, "Crash Reports");
@@ -105,13 +107,26 @@ function keepNoSessions(profileFolder: string): void {
   }
 }
 
+/**
+ * A browser refuses a profile that another computer seems to use, also when it only had another name
+ * before a power cut. Whoever holds the data folder's lock knows that nobody else is here.
+ */
+function removeForeignLock(profileFolder: string): void {
+  const lock = join(profileFolder, "SingletonLock");
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+  } catch {} // There is none, as always on Windows.
+}
+
 function writePreferences(profileFolder: string): void {
   const folder = join(profileFolder, "Default");
   const file = join(folder, "Preferences");
   let present: Record<string, unknown> = {};
   try {
-    present = JSON.parse(readFileSync(file, "utf8"));
+    present = { ...JSON.parse(readFileSync(file, "utf8")) };
   } catch {
+    // Not there yet, or damaged beyond reading.
+    rmSync(file, { recursive: true, force: true });
     mkdirSync(folder, { recursive: true, mode: 0o700 });
   }
   const merged: Record<string, unknown> = { ...present };
