@@ -32,6 +32,8 @@ const FOREIGN_PAGES: Record<string, string> = {
     document.cookie = "seen=yes"</script>`,
   "/frame": "<p>inside</p>",
   "/popup": "<p>popped up</p>",
+  "/pushy": "<script>open('/popup'); open('/popup')</script>",
+  "/flood": "<script>onload = () => setTimeout(() => { for (;;) location.hash += 1 })</script>",
 };
 
 /** A page of another origin that tries whatever it finds in its reach. */
@@ -244,6 +246,24 @@ test("a portal keeps to itself: own user agent, hidden page script, cookies gone
   await new Promise((resolve) => again.portal.on("page-loaded", resolve));
   expect(await again.portal.run("who.textContent")).toBe("Household browser|undefined|");
   await again.portal.close();
+});
+
+test("a portal opens no windows of its own accord", async () => {
+  const { portal, heard } = await openPortal("/pushy");
+  await new Promise((resolve) => portal.on("page-loaded", resolve));
+  await portal.run("void open('/frame')");
+  await expect.poll(() => heard).toContainEqual(["here", "/frame", "undefined"]);
+  expect(heard).not.toContainEqual(["here", "/popup", "undefined"]);
+  await portal.close();
+});
+
+test("a portal's page that never comes to rest holds up nothing else", async () => {
+  const { portal } = await openPortal("/flood");
+  await new Promise((resolve) => portal.on("page-loaded", resolve));
+  await new Promise((resume) => setTimeout(resume, 2000));
+  expect(await window.isMinimized()).toBe(false);
+  expect(await inPage("return 1")).toBe(1);
+  await portal.close();
 });
 
 test("a failed load is no load", async () => {

@@ -22,6 +22,16 @@ const PREFERENCES = {
   translate: { enabled: false },
 };
 
+/**
+ * Tests are spared these protections by the library that drives the browser. Without them one page of a
+ * portal can freeze every window, and then nothing ends the browser.
+ */
+const PROTECTIONS_OFF = [
+  "--disable-hang-monitor",
+  "--disable-ipc-flooding-protection",
+  "--disable-popup-blocking",
+];
+
 export function hasDisplay(): boolean {
   if (process.platform === "darwin" || process.platform === "win32") return true;
   return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
@@ -52,7 +62,7 @@ export async function startBrowser(
     handleSIGHUP: false,
     // A browser won't start as root with its protection on.
     chromiumSandbox: process.getuid?.() !== 0,
-    ignoreDefaultArgs: ["--enable-automation"],
+    ignoreDefaultArgs: ["--enable-automation", ...PROTECTIONS_OFF],
     args: [
       "--app=data:text/html,<title>Zelvanti</title>",
       `--window-size=${size.width},${size.height}`,
