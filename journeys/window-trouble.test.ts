@@ -1,5 +1,13 @@
 /** What goes wrong around the window: nobody may be kept out by it, and nobody let in. */
-import { mkdirSync, readdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { launch, type RunningApp } from "./app";
@@ -11,6 +19,8 @@ beforeAll(async () => {
 });
 afterAll(() => app?.close());
 
+/** The browser's own: it names the process. */
+const lockOfProfile = () => join(app.dataFolder, "browser", "SingletonLock");
 const unlockButton = () => app.page.getByRole("button", { name: "Unlock Zelvanti" });
 
 test.each([
@@ -37,4 +47,12 @@ test.each([
   damage(profile);
   await app.start();
   await unlockButton().waitFor();
+});
+
+test("a browser that no longer answers keeps the application from ending no more than itself", async () => {
+  const [, browser] = /-(\d+)$/.exec(readlinkSync(lockOfProfile())) ?? [];
+  process.kill(Number(browser), "SIGSTOP");
+  expect(await app.quit()).toBe(0);
+  await expect.poll(() => existsSync(`/proc/${browser}`)).toBe(false);
+  await app.start();
 });

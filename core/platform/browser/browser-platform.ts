@@ -26,6 +26,9 @@ import { Listeners } from "./listeners";
 import { type MainWindow, openMainWindow, type WindowHandlers } from "./main-window";
 import { openPortalWindow } from "./portal-window";
 
+/** How long the browser may take to close. */
+const CLOSING_LIMIT_MS = 5000;
+
 /**
  * `applicationFolder` holds what the build made: the pages, the bridge script, the core. `report` takes
  * lines for the log, which isn't set up yet.
@@ -225,10 +228,11 @@ class BrowserWindows implements Windows {
     return openPortalWindow(browser, options);
   };
 
+  /** A browser that no longer answers is ended by the end of this process. */
   async end(): Promise<void> {
     this.ending = true;
-    const context = await this.browser?.catch(() => null);
-    await context?.close().catch(() => {});
+    const closed = this.browser?.then((context) => context.close()).catch(() => {});
+    await Promise.race([closed, systemClock.sleep(CLOSING_LIMIT_MS)]);
   }
 
   private runningBrowser(size: { width: number; height: number }): Promise<BrowserContext> {
