@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { logger } from "./app/log";
 import { START_PAGE } from "./app/page-server";
-import { platform } from "./platform/platform";
+import { type AppWindow, platform } from "./platform/platform";
 import { BackgroundTaskManager } from "./sync/background-task-manager";
 
 let opening: Promise<void> | null = null;
@@ -33,7 +33,10 @@ async function openMainWindow(): Promise<void> {
     ],
   });
   BackgroundTaskManager.getInstance().setMainWindow(window);
-  window.on("process-gone", (details) => logger.error("Renderer process crashed:", details));
+  window.on("process-gone", (details) => {
+    logger.error("Renderer process crashed:", details);
+    loadAnew(window);
+  });
   window.on("load-failed", (code, description) =>
     logger.error("Failed to load:", code, description),
   );
@@ -41,6 +44,16 @@ async function openMainWindow(): Promise<void> {
   await window.load(START_PAGE);
   if (!application.isPackaged && application.abilities.developerTools)
     await window.openDeveloperTools();
+}
+
+/** Long enough that a page which always crashes doesn't keep the computer busy. */
+const BETWEEN_LOADS_MS = 30_000;
+let mayLoadAnew = Promise.resolve();
+
+/** A dead page would leave the vault open, and nobody could sign out. */
+function loadAnew(window: AppWindow): void {
+  void mayLoadAnew.then(() => window.load(START_PAGE));
+  mayLoadAnew = mayLoadAnew.then(() => platform().clock.sleep(BETWEEN_LOADS_MS));
 }
 
 function findIcon(): string | null {

@@ -101,7 +101,8 @@ export interface Trouble {
 export class RunningApp {
   page!: Page;
   private core!: ChildProcess;
-  private direct!: Direct;
+  /** Asks the core for what no user could. */
+  direct!: Direct;
   private browser?: Browser;
   /** What the core printed, for a look when something went wrong. */
   output = "";
@@ -114,8 +115,7 @@ export class RunningApp {
   ) {}
 
   async start(): Promise<void> {
-    const portFile = join(this.dataFolder, "browser", "DevToolsActivePort");
-    rmSync(portFile, { force: true });
+    rmSync(this.portFile, { force: true });
     writeFileSync(this.linksFile, "");
     this.core = startCore(this.settings);
     this.direct = directing(this.core);
@@ -125,8 +125,13 @@ export class RunningApp {
     this.core.stdout?.on("data", keep);
     this.core.stderr?.on("data", keep);
 
+    await this.lookAtWindow();
+  }
+
+  /** Also once more after its page has crashed: whoever looked at that one sees nothing any more. */
+  async lookAtWindow(): Promise<void> {
     const port = await this.waitFor(() =>
-      existsSync(portFile) ? Number(readFileSync(portFile, "utf8").split("\n")[0]) : 0,
+      existsSync(this.portFile) ? Number(readFileSync(this.portFile, "utf8").split("\n")[0]) : 0,
     );
     // "Local" makes picked files real ones with a path, in place of copies.
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
@@ -279,6 +284,10 @@ export class RunningApp {
   ended(): Promise<number | null> {
     if (!this.isRunning()) return Promise.resolve(this.core.exitCode);
     return new Promise((resolve) => this.core.once("exit", resolve));
+  }
+
+  private get portFile(): string {
+    return join(this.dataFolder, "browser", "DevToolsActivePort");
   }
 
   private get linksFile(): string {

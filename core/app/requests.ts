@@ -58,11 +58,18 @@ export interface WriteCheck {
 
 type Handler = (...args: unknown[]) => unknown;
 
-const askingWindows = new AsyncLocalStorage<AppWindow | null>();
+const askers = new AsyncLocalStorage<{ window: AppWindow; page: number } | null>();
 
 /** The window whose request is being served; null outside of a request. */
 export function askingWindow(): AppWindow | null {
-  return askingWindows.getStore() ?? null;
+  return askers.getStore()?.window ?? null;
+}
+
+/** Whether the page whose request is being served has gone since: closed, or loaded anew. */
+export function isAskingPageGone(): boolean {
+  const asker = askers.getStore();
+  if (!asker) return false;
+  return asker.window.isDestroyed() || asker.window.pageNumber !== asker.page;
 }
 
 /** Stands in for operations, or a whole group of them, whose service doesn't exist yet. */
@@ -103,7 +110,7 @@ export class RequestRegistry {
     const isGuarded = operation.kind === "changes" && !operation.except?.(...args);
     const run = () =>
       isGuarded ? this.guard(name, () => handler(...args), from) : handler(...args);
-    return askingWindows.run(from, () =>
+    return askers.run(from && { window: from, page: from.pageNumber }, () =>
       this.trouble ? this.trouble.meet(name, from, run) : run(),
     );
   }

@@ -123,6 +123,8 @@ export interface WindowOptions {
 
 export interface AppWindow {
   load(url: string): Promise<void>;
+  /** Another one after each load, so that one can tell whether the page that asked is still there. */
+  readonly pageNumber: number;
   /** Sends to the page, in order; lost when nobody listens there. */
   push(channel: string, ...args: unknown[]): void;
   isDestroyed(): boolean;

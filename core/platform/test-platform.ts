@@ -40,6 +40,7 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
   const nothing = async () => {};
   const window: AppWindow = {
     load: nothing,
+    pageNumber: 1,
     push: (channel, ...args) => void pushes.push({ channel, args }),
     isDestroyed: () => false,
     minimize: nothing,

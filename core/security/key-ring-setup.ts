@@ -8,6 +8,7 @@ import { AnalyticsService } from "../app/analytics";
 import { writeFileAtomic } from "../app/atomic-write";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
+import { isAskingPageGone } from "../app/requests";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
 import { OSKeystoreService } from "./key-ring-store";
@@ -50,8 +51,10 @@ export class KeyRingSetupService {
         oek: own(this.encryption.createEscrowKey(oek, pdk)),
         ebk,
       });
-      // The device may have kept the user waiting until everything was closed.
-      if (!DatabaseService.getInstance().isOpen()) throw new Error("Signed out meanwhile");
+      // The device may have kept the user waiting until everything was closed. And a page that was
+      // loaded anew asks for the password again.
+      if (!DatabaseService.getInstance().isOpen() || isAskingPageGone())
+        throw new Error("Signed out meanwhile");
       ConfigService.getInstance().setSalt(salt);
 
       const session = SessionManager.getInstance();

@@ -1,10 +1,13 @@
 /** Signing in and out at the same time, in the orders that a hurried user or a slow network makes. */
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { platform, usePlatform } from "../platform/platform";
+import { RequestRegistry } from "../app/requests";
+import { type AppWindow, platform, usePlatform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { OSKeystoreService } from "./key-ring-store";
+import { onboarding } from "./onboarding-requests";
 import { OnboardingService } from "./onboarding-service";
+import { security as securityFeature, securityRequests } from "./security-requests";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";
 
@@ -59,6 +62,37 @@ it("a sign-in waits for a sign-out that still needs the vault", async () => {
   expect([database.isOpen(), security.isAuthenticated()]).toEqual([true, true]);
 });
 
+it.each([
+  ["security.verifyPassword", PASSWORD],
+  ["security.authenticateWithBiometrics", "sign in"],
+])("%s opens nothing behind the login screen of a window loaded anew", async (operation, by) => {
+  const ask = askingPages();
+  const signIn = ask(1, operation, by);
+  const nextPage = ask(2, "security.checkAuth");
+  await signIn;
+  expect([await nextPage, database.isOpen(), security.isAuthenticated()]).toEqual(
+    Array(3).fill(false),
+  );
+  expect(await ask(2, "security.verifyPassword", PASSWORD)).toBe(true);
+});
+
+it("a vault whose page was loaded anew while it was being made is left to the new page", async () => {
+  useTestComputer();
+  const ask = askingPages();
+  const setUp = ask(1, "onboarding.setupPassword", PASSWORD);
+  expect(await ask(2, "onboarding.getStep")).toBe("password");
+  expect(await setUp).toBe(false);
+  expect(await ask(2, "onboarding.setupPassword", "Battery-Staple-7")).toBe(true);
+});
+
+it("a window that is loaded anew during a sign-out isn't signed in", async () => {
+  expect(await security.authenticate(PASSWORD)).toBe(true);
+  expect(securityRequests.checkAuth()).toBe(true);
+  const signOut = security.logout();
+  expect(securityRequests.checkAuth()).toBe(false);
+  await signOut;
+});
+
 it("a vault that is closed while it is being made is undone, and can be made again", async () => {
   useTestComputer();
   const onboarding = OnboardingService.getInstance();
@@ -88,6 +122,18 @@ it("tokens that Google renews after a sign-out ask nobody to unlock the device",
   );
   expect(prompt.count()).toBe(0);
 });
+
+/** One window that shows one page after the other; each asks for itself. */
+function askingPages() {
+  const requests = new RequestRegistry({ checkWriteAllowed: () => true, blockingGate: () => "" });
+  requests.add(securityFeature.requests);
+  requests.add(onboarding.requests);
+  const window = { ...platform().windows.all()[0] } as AppWindow;
+  return (pageNumber: number, operation: string, ...args: unknown[]) => {
+    Object.assign(window, { pageNumber });
+    return requests.answer(operation, args, window);
+  };
+}
 
 /** The device asks its user, who takes the time that the test gives. */
 function holdDevice() {

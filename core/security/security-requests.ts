@@ -57,7 +57,10 @@ export const securityRequests: Pick<
       () => false,
     ),
 
-  checkAuth: () => SecurityService.getInstance().isAuthenticated(),
+  checkAuth() {
+    const security = SecurityService.getInstance();
+    return security.isAuthenticated() && !security.isSigningOut();
+  },
   updateActivity() {
     SecurityService.getInstance().updateLastActivity();
     return true;

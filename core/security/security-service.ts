@@ -6,6 +6,7 @@ import { timingSafeEqual } from "node:crypto";
 import type { BiometricAuthResult, BiometricType } from "../../common/records/security";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
+import { isAskingPageGone } from "../app/requests";
 import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
@@ -222,12 +223,14 @@ export class SecurityService {
   ): Promise<void> {
     await DatabaseService.getInstance().openDatabase(dek, undefined, { deferSchema: true });
     try {
+      // The page that came after it shows the login screen, and nobody may be signed in behind that.
+      if (isAskingPageGone()) throw new Error("The window was loaded anew meanwhile.");
       this.session.createSession();
       this.session.setDatabaseKey(dek);
       this.session.setOAuthKey(oek);
       this.session.setBackupKeys(bek, ebk);
     } catch (error) {
-      this.clearSession("Session cleared: it could not hold the keys");
+      this.clearSession("Session cleared: the sign-in could not be finished");
       throw error;
     }
   }
@@ -345,12 +348,17 @@ export class SecurityService {
     return this.session.isSessionActive();
   }
 
+  /** The session still exists while the last backup goes out, but nobody may take it up again. */
+  isSigningOut(): boolean {
+    return this.signOutUnderWay !== null;
+  }
+
   updateLastActivity(): void {
     this.session.updateLastActivity();
   }
 
-  checkSessionTimeout(): boolean {
-    return this.session.checkSessionTimeout();
+  checkSessionTimeout(graceSeconds?: number): boolean {
+    return this.session.checkSessionTimeout(graceSeconds);
   }
 
   getSessionTimeout(): number {

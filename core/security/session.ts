@@ -48,12 +48,13 @@ export class SessionManager {
     this.lastActivityTime = platform().clock.now();
   }
 
-  checkSessionTimeout(): boolean {
+  /** With `graceSeconds`, whether even so much more time has passed. */
+  checkSessionTimeout(graceSeconds = 0): boolean {
     if (!this.currentSessionToken || this.lastActivityTime === 0) return false;
     const now = platform().clock.now();
     // A clock that was set back must not keep an idle vault open for that much longer.
     this.lastActivityTime = Math.min(this.lastActivityTime, now);
-    return (now - this.lastActivityTime) / 1000 >= this.sessionTimeoutSeconds;
+    return (now - this.lastActivityTime) / 1000 >= this.sessionTimeoutSeconds + graceSeconds;
   }
 
   isSessionActive(): boolean {

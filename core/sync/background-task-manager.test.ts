@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { NotificationType } from "../../common/notifications";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { ConfigService } from "../app/config";
 import { provideDailyServices } from "../notices/daily-updates";
 import { NotificationService } from "../notices/notifications";
 import { atSessionMoment } from "../notices/session-moments";
@@ -167,13 +168,17 @@ describe("after a master-password reset", () => {
   });
 });
 
-it("signs out by itself when the session has timed out and no window is open", async () => {
+it.each([
+  ["at the time limit when no window is open", true, 590, 610],
+  ["a minute later when the window doesn't", false, 650, 670],
+])("signs out by itself %s", async (_name, isClosed, notYet, then) => {
+  ConfigService.getInstance().markOnboardingComplete();
+  vi.spyOn(vault.platform.window, "isDestroyed").mockReturnValue(isClosed);
   await tasks.onUserLogin();
   const cleanUp = vi.spyOn(SecurityService.prototype, "performCleanup").mockResolvedValue();
-  await vault.clock.advance(700_000);
+  await vault.clock.advance(notYet * 1000);
   expect(cleanUp).not.toHaveBeenCalled();
-  vi.spyOn(vault.platform.window, "isDestroyed").mockReturnValue(true);
-  await vault.clock.advance(10_000);
+  await vault.clock.advance((then - notYet) * 1000);
   expect(cleanUp).toHaveBeenCalledWith({ releaseLock: true });
   vi.restoreAllMocks();
 });

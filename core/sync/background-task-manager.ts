@@ -4,6 +4,7 @@
  */
 import type { BackupSyncResult } from "../../common/records/backup";
 import type { DevicesStatus } from "../../common/records/devices";
+import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import {
   postAttentionNotices,
@@ -51,6 +52,8 @@ export const RELEASE_LIMIT_MS = 10_000;
 /** More may be typed while the last edits are on their way. */
 const MOST_LAST_RUNS = 3;
 const LOOK_FOR_USER_MS = 10_000;
+/** By then a window that works has long signed out. */
+const WINDOW_GRACE_SECONDS = 60;
 const WAIT_STEP_MS = 500;
 
 export class BackgroundTaskManager {
@@ -220,12 +223,17 @@ export class BackgroundTaskManager {
     );
   }
 
-  /** A window signs out by itself after the idle time; without one the lock would stay here for good. */
+  /**
+   * A window signs out by itself after the idle time. Without one, or with one that has crashed or
+   * hangs, the vault would stay open and the lock here for good.
+   */
   private signOutWhenNobodyIsThere(): void {
     const hasWindow = this.mainWindow !== null && !this.mainWindow.isDestroyed();
+    // A window's first run has no time limit.
+    if (hasWindow && !ConfigService.getInstance().isOnboardingComplete()) return;
     const security = SecurityService.getInstance();
-    if (hasWindow || !security.checkSessionTimeout()) return;
-    logger.info("BackgroundTaskManager: No window and no activity, signing out");
+    if (!security.checkSessionTimeout(hasWindow ? WINDOW_GRACE_SECONDS : 0)) return;
+    logger.info("BackgroundTaskManager: No activity and no window that signs out, signing out");
     security.performCleanup({ releaseLock: true }).catch((error) => {
       logger.error("BackgroundTaskManager: Signing out failed", error);
     });

@@ -5,6 +5,8 @@ import type { SidecarRequest } from "../../core/security/hardware-key-client";
 
 export type DeviceUnlockTrouble =
   | { kind: "dismissed" | "silence" | "exit code 1" | "two answers" }
+  /** A prompt that stands until something else is said here, and is then answered rightly. */
+  | { kind: "waits" }
   /** A refusal with this error text. */
   | { kind: "error"; text: string }
   /** A success with this result in place of the right one. */

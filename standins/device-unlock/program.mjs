@@ -30,7 +30,12 @@ const actions = {
 };
 
 const request = JSON.parse(readFileSync(0, "utf8"));
-const trouble = JSON.parse(readText(files.controls) ?? "{}")[request.action];
+const readTrouble = () => JSON.parse(readText(files.controls) || "{}")[request.action];
+let trouble = readTrouble();
+while (trouble?.kind === "waits") {
+  await new Promise((resume) => setTimeout(resume, 50));
+  trouble = readTrouble();
+}
 if (trouble) makeTrouble(trouble);
 else answer(actions[request.action]?.(request) ?? { success: false, error: "Unknown action" });
 

@@ -40,7 +40,9 @@ export function useSessionTimeout({
 }: SessionTimeoutOptions) {
   const checkTimeout = useEffectEvent(async () => {
     try {
-      if (!(await securityService.checkTimeout()) || !onTimeout) return;
+      // The core ends the session by itself when a window that hung has let the time limit pass.
+      const isOver = (await securityService.checkTimeout()) || !(await securityService.checkAuth());
+      if (!isOver || !onTimeout) return;
       logger.info("Session timed out — handing off to logout handler");
       await onTimeout();
     } catch (error) {
