@@ -97,10 +97,19 @@ test.each([
   await unlockButton().waitFor();
 });
 
-test("a browser that no longer answers keeps the application from ending no more than itself", async () => {
+test("the application ends even when its browser no longer answers", async () => {
   const [, browser] = /-(\d+)$/.exec(readlinkSync(lockOfProfile())) ?? [];
   process.kill(Number(browser), "SIGSTOP");
   expect(await app.quit()).toBe(0);
   await expect.poll(() => existsSync(`/proc/${browser}`)).toBe(false);
   await app.start();
+});
+
+test("on macOS, quitting the window's program ends the application and closes the vault", async () => {
+  const mac = await launch({ vault: "new", osName: "darwin" });
+  const browser = await mac.page.context().browser()?.newBrowserCDPSession();
+  void browser?.send("Browser.close").catch(() => {});
+  await expect.poll(() => mac.isRunning()).toBe(false);
+  expect([await mac.ended(), mac.output]).toEqual([0, expect.stringContaining("database closed")]);
+  await mac.close();
 });

@@ -28,6 +28,8 @@ import { openPortalWindow } from "./portal-window";
 
 /** How long the browser may take to close. */
 const CLOSING_LIMIT_MS = 5000;
+/** How long after its last window a browser that was quit may take to end. */
+const QUITTING_MS = 2000;
 
 /**
  * `applicationFolder` holds what the build made: the pages, the bridge script, the core. `report` takes
@@ -47,6 +49,7 @@ export function createBrowserPlatform(
     isPackaged,
     ahead,
     () => listeners.emit("last-window-closed"),
+    () => application.requestQuit(),
   );
 
   const application: Application = {
@@ -164,6 +167,8 @@ class BrowserWindows implements Windows {
     private readonly isPackaged: boolean,
     private readonly clockAhead: number,
     private readonly onLastClosed: () => void,
+    /** The person quit the browser, which on macOS is a program like any other. */
+    private readonly onQuit: () => void,
   ) {}
 
   servePages: Windows["servePages"] = (handler) => {
@@ -228,24 +233,29 @@ class BrowserWindows implements Windows {
     return openPortalWindow(browser, options);
   };
 
-  /** A browser that no longer answers is ended by the end of this process. */
   async end(): Promise<void> {
     this.ending = true;
-    const closed = this.browser?.then((context) => context.close()).catch(() => {});
-    await Promise.race([closed, systemClock.sleep(CLOSING_LIMIT_MS)]);
+    await closeInTime(this.browser);
   }
 
   private runningBrowser(size: { width: number; height: number }): Promise<BrowserContext> {
     if (this.browser) return this.browser;
     const started = startBrowser(this.profileFolder, size, this.isPackaged);
-    const forget = () => {
-      if (this.browser === started) this.browser = null;
-    };
-    started.then((context) => {
-      context.on("close", forget);
-      context.on("page", (page) => void this.closeStray(page).catch(() => {}));
-    }, forget);
     this.browser = started;
+    started.then(
+      (context) => {
+        context.on("close", () => {
+          // We let go of it before we close it.
+          if (this.browser !== started || this.ending) return;
+          this.browser = null;
+          if (!endsWithLastWindow()) this.onQuit();
+        });
+        context.on("page", (page) => void this.closeStray(page).catch(() => {}));
+      },
+      () => {
+        this.browser = null;
+      },
+    );
     return started;
   }
 
@@ -264,11 +274,33 @@ class BrowserWindows implements Windows {
   private closed(window: MainWindow): void {
     this.open_ = this.open_.filter((one) => one !== window);
     if (this.open_.length > 0 || this.ending) return;
-    // The browser goes with its last window; the next one starts it afresh.
-    void this.browser?.then((context) => context.close()).catch(() => {});
-    this.browser = null;
     this.onLastClosed();
+    // The next window waits until it is known what closed this one.
+    this.opening = this.opening.then(() => this.closeUnusedBrowser());
   }
+
+  /**
+   * The browser goes with its last window, and the next one starts it afresh. One that is being quit
+   * closes its windows first, too, but then it ends by itself.
+   */
+  private async closeUnusedBrowser(): Promise<void> {
+    const { browser } = this;
+    await systemClock.sleep(QUITTING_MS);
+    if (this.browser !== browser) return;
+    this.browser = null;
+    await closeInTime(browser);
+  }
+}
+
+/** So does every browser but one on macOS, or without a display. Then its end says nothing new. */
+function endsWithLastWindow(): boolean {
+  return process.platform !== "darwin" && hasDisplay();
+}
+
+/** One that no longer answers is ended by the end of this process. */
+async function closeInTime(browser: Promise<BrowserContext> | null): Promise<void> {
+  const closed = browser?.then((context) => context.close()).catch(() => {});
+  await Promise.race([closed, systemClock.sleep(CLOSING_LIMIT_MS)]);
 }
 
 /** Links lead out only to the web and to mail; a dropped file or anything else leads nowhere. */
