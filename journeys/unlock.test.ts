@@ -73,3 +73,17 @@ test("the device opens the vault too; a dismissed prompt is no error", async () 
   await button("Sign in with your device").click();
   await netWorth().waitFor();
 });
+
+test("a device that says nothing keeps nobody from the password", async () => {
+  troubleDeviceUnlock(app.dataFolder, { "biometric-type": { kind: "waits" } });
+  app.output = "";
+  await app.restart();
+  await button("Unlock Zelvanti").waitFor();
+  expect(app.output).not.toContain("Error checking biometric type");
+  await expect.poll(() => password().evaluate((field) => field.matches(":focus"))).toBe(true);
+  troubleDeviceUnlock(app.dataFolder, {});
+  await button("Sign in with your device").waitFor();
+  await password().fill(EIGHT_BLANKS);
+  await app.page.keyboard.press("Enter");
+  await netWorth().waitFor();
+});

@@ -16,9 +16,12 @@ interface StartState {
   isLoginRequiredFirst: boolean;
   resumeStep: ResumeStep;
   path: OnboardingPath;
-  /** What the device unlocks with, as far as it is known before the login screen shows. */
-  biometricType: BiometricType;
+  /** What the device unlocks with; undefined when the login screen has to find that out by itself. */
+  biometricType: BiometricType | undefined;
 }
+
+/** Nearly every device has answered by then, and the login screen has all its buttons at once. */
+const DEVICE_LIMIT_MS = 1000;
 
 export const FRESH_START: StartState = {
   isOnboardingComplete: false,
@@ -63,7 +66,10 @@ export function resumeStepFor(path: OnboardingPath, step: OnboardingStep): Resum
 
 async function readSession(): Promise<Pick<StartState, "isSignedIn" | "biometricType">> {
   const isSignedIn = await securityService.checkAuth();
-  return { isSignedIn, biometricType: isSignedIn ? null : await readBiometricType() };
+  if (isSignedIn) return { isSignedIn, biometricType: null };
+  // The password does as well, so a device that says nothing keeps nobody from it.
+  const patience = new Promise<undefined>((resolve) => setTimeout(resolve, DEVICE_LIMIT_MS));
+  return { isSignedIn, biometricType: await Promise.race([readBiometricType(), patience]) };
 }
 
 export async function readBiometricType(): Promise<BiometricType> {
