@@ -248,7 +248,7 @@ class BrowserWindows implements Windows {
           // We let go of it before we close it.
           if (this.browser !== started || this.ending) return;
           this.browser = null;
-          if (!endsWithLastWindow()) this.onQuit();
+          if (outlivesItsWindows()) this.onQuit();
         });
         context.on("page", (page) => void this.closeStray(page).catch(() => {}));
       },
@@ -292,9 +292,9 @@ class BrowserWindows implements Windows {
   }
 }
 
-/** So does every browser but one on macOS, or without a display. Then its end says nothing new. */
-function endsWithLastWindow(): boolean {
-  return process.platform !== "darwin" && hasDisplay();
+/** Elsewhere the browser always ends with its last window, and its end says nothing new. */
+function outlivesItsWindows(): boolean {
+  return process.platform === "darwin" || !hasDisplay();
 }
 
 /** One that no longer answers is ended by the end of this process. */
