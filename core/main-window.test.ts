@@ -26,4 +26,12 @@ test("a page that died is loaded anew, but one that always dies only every 30 se
   }
   await clock.advance(100_000);
   expect(loads).toEqual([0, 0, 30, 60]);
+
+  die();
+  die();
+  await clock.advance(5000);
+  // Whoever has loaded it by hand meanwhile may be typing there.
+  mortal.pageNumber += 1;
+  await clock.advance(100_000);
+  expect(loads).toHaveLength(5);
 });

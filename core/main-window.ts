@@ -52,7 +52,11 @@ let mayLoadAnew = Promise.resolve();
 
 /** A dead page would leave the vault open, and nobody could sign out. */
 function loadAnew(window: AppWindow): void {
-  void mayLoadAnew.then(() => window.load(START_PAGE));
+  const { pageNumber } = window;
+  void mayLoadAnew.then(() => {
+    // The browser shows a button of its own for that, too.
+    if (window.pageNumber === pageNumber) return window.load(START_PAGE);
+  });
   mayLoadAnew = mayLoadAnew.then(() => platform().clock.sleep(BETWEEN_LOADS_MS));
 }
 

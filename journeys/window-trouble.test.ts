@@ -10,6 +10,7 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { outlivesItsWindows } from "../core/platform/browser/browser";
 import { troubleDeviceUnlock } from "../standins/device-unlock/controls";
 import { launch, type RunningApp } from "./app";
 
@@ -105,11 +106,17 @@ test("the application ends even when its browser no longer answers", async () =>
   await app.start();
 });
 
-test("on macOS, quitting the window's program ends the application and closes the vault", async () => {
-  const mac = await launch({ vault: "new", osName: "darwin" });
-  const browser = await mac.page.context().browser()?.newBrowserCDPSession();
-  void browser?.send("Browser.close").catch(() => {});
-  await expect.poll(() => mac.isRunning()).toBe(false);
-  expect([await mac.ended(), mac.output]).toEqual([0, expect.stringContaining("database closed")]);
-  await mac.close();
-});
+test.runIf(outlivesItsWindows())(
+  "on macOS, quitting the window's program ends the application and closes the vault",
+  async () => {
+    const mac = await launch({ vault: "new", osName: "darwin" });
+    const browser = await mac.page.context().browser()?.newBrowserCDPSession();
+    void browser?.send("Browser.close").catch(() => {});
+    await expect.poll(() => mac.isRunning()).toBe(false);
+    expect([await mac.ended(), mac.output]).toEqual([
+      0,
+      expect.stringContaining("database closed"),
+    ]);
+    await mac.close();
+  },
+);

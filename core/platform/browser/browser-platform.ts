@@ -21,7 +21,7 @@ import type {
 import { processSealing } from "../sealing";
 import { FOLDER_ARGUMENT, setting } from "../settings";
 import { followStarter } from "../starter";
-import { hasDisplay, startBrowser } from "./browser";
+import { hasDisplay, outlivesItsWindows, startBrowser } from "./browser";
 import { Listeners } from "./listeners";
 import { type MainWindow, openMainWindow, type WindowHandlers } from "./main-window";
 import { openPortalWindow } from "./portal-window";
@@ -290,11 +290,6 @@ class BrowserWindows implements Windows {
     this.browser = null;
     await closeInTime(browser);
   }
-}
-
-/** Elsewhere the browser always ends with its last window, and its end says nothing new. */
-function outlivesItsWindows(): boolean {
-  return process.platform === "darwin" || !hasDisplay();
 }
 
 /** One that no longer answers is ended by the end of this process. */

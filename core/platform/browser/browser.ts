@@ -37,6 +37,11 @@ export function hasDisplay(): boolean {
   return Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 }
 
+/** Elsewhere the browser always ends with its last window, so its end says nothing new. */
+export function outlivesItsWindows(): boolean {
+  return process.platform === "darwin" || !hasDisplay();
+}
+
 export async function startBrowser(
   profileFolder: string,
   size: { width: number; height: number },
