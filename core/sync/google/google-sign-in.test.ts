@@ -14,6 +14,9 @@ import { configureLogging } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
 import { ManualClock } from "../../platform/clock";
+import { systemFiles } from "../../platform/files";
+import { usePlatform } from "../../platform/platform";
+import { playSystem } from "../../platform/played-system";
 import { type TestPlatform, useTestPlatform } from "../../platform/test-platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SessionManager } from "../../security/session";
@@ -242,6 +245,13 @@ describe("while the browser is open", () => {
   const expectedState = async () => new URL(await signInPage()).searchParams.get("state");
   const comeBackWith = async (query: string) =>
     (await fetch(`${await redirectUri()}?${query}`)).text();
+});
+
+test("a sign-in page that the system can't open ends the sign-in, long before its time limit", async () => {
+  playSystem("linux", { "xdg-open": "exit 3" });
+  usePlatform({ ...platform, files: systemFiles });
+  const result = await signIns.registerEmail("gmail", "identity_drive");
+  expect(result).toEqual({ success: false, error: expect.not.stringContaining("timed out") });
 });
 
 test("no code, verifier or token is readable in any file afterwards", async () => {
