@@ -8,6 +8,7 @@ import {
   mkdirSync,
   mkdtempSync,
   readFileSync,
+  realpathSync,
   renameSync,
   rmdirSync,
   rmSync,
@@ -47,7 +48,15 @@ export async function copyPreparedVault(
   const place = join(sharedFolder(), day ? `${name} ${day}` : name);
   await once(place, () => make(name, day && `${day}T${MADE_AT[name]}`, launch));
   cpSync(join(place, "computer"), dataFolder, { recursive: true });
+  moveIdentity(dataFolder);
   return readFileSync(join(place, "google.bin"));
+}
+
+/** It is still the same computer, though its data lies elsewhere. */
+function moveIdentity(dataFolder: string): void {
+  const path = join(dataFolder, "device.json");
+  const identity = JSON.parse(readFileSync(path, "utf8"));
+  writeFileSync(path, JSON.stringify({ ...identity, folder: realpathSync(dataFolder) }));
 }
 
 /** Everything but what a running application leaves behind. */

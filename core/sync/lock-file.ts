@@ -17,6 +17,8 @@ export interface SyncLockRecord {
   appVersion: string;
   lockedAt: string;
   lastExtendedAt: string;
+  /** Only where the device id alone may belong to several copies of one installation. */
+  installationId?: string;
 }
 
 export interface LockFile {
@@ -81,6 +83,7 @@ export function buildHeldLock(identity: SyncDeviceIdentity): SyncLockRecord {
     appVersion,
     lockedAt: now,
     lastExtendedAt: now,
+    ...(identity.installationId && { installationId: identity.installationId }),
   };
 }
 
@@ -95,9 +98,14 @@ const TEXTS = [
 
 function parseLockRecord(value: unknown): SyncLockRecord | null {
   if (!isRecord(value) || value.syncLockProtocolVersion !== 1) return null;
-  const { state } = value;
+  const { state, installationId } = value;
   if (state !== "held" && state !== "free") return null;
   if (!TEXTS.every((name) => isNonEmptyString(value[name]))) return null;
   const texts = TEXTS.map((name) => [name, String(value[name]).trim()]);
-  return { syncLockProtocolVersion: 1, state, ...Object.fromEntries(texts) };
+  return {
+    syncLockProtocolVersion: 1,
+    state,
+    ...Object.fromEntries(texts),
+    ...(isNonEmptyString(installationId) && { installationId }),
+  };
 }

@@ -13,7 +13,11 @@ import { AppModeService } from "./app-mode";
 import { BackupStatusRepository } from "./backup/backup-status";
 import { CloudKnowledge } from "./cloud-knowledge";
 import type { OpenDrive } from "./cloud-vault";
-import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
+import {
+  getSyncDeviceIdentity,
+  type SyncDeviceIdentity,
+  takeNewDeviceId,
+} from "./google/device-identity";
 import { GoogleError } from "./google/google-request";
 import {
   buildHeldLock,
@@ -158,12 +162,14 @@ export class SyncLockService {
     force: boolean,
     readings = 1,
   ): Promise<SyncLockAcquireResult> {
-    const identity = getSyncDeviceIdentity();
-    if (!identity) throw new Error(NO_IDENTITY);
-    const file = (await readLockFile(drive)) ?? (await this.createLockFile(drive, claim, identity));
+    const file = (await readLockFile(drive)) ?? (await this.createLockFile(drive, claim));
     const { record, fileId } = file;
-    if (record && isHeldBy(record, identity)) return this.nowHeld(drive, claim, fileId, record);
-    if (record?.state === "held" && !force) return this.blocked(claim, fileId, record);
+    const identity = ownIdentityBeside(record);
+    if (record && isHeldBy(record, identity)) {
+      // One that doesn't name the installation may be held by a copy of it; from now on it names it.
+      const isCertain = record.installationId === identity.installationId;
+      if (isCertain) return this.nowHeld(drive, claim, fileId, record);
+    } else if (record?.state === "held" && !force) return this.blocked(claim, fileId, record);
     if (!record && !force) throw new Error(UNREADABLE);
 
     if (record?.state !== "free") {
@@ -190,11 +196,8 @@ export class SyncLockService {
     return this.blocked(claim, written?.fileId ?? fileId, written?.record ?? undefined);
   }
 
-  private async createLockFile(
-    drive: OpenDrive,
-    claim: Claim,
-    identity: SyncDeviceIdentity,
-  ): Promise<LockFile> {
+  private async createLockFile(drive: OpenDrive, claim: Claim): Promise<LockFile> {
+    const identity = ownIdentityBeside(null);
     // Where the file was deleted, another computer may still believe that it holds the lock.
     CloudKnowledge.getInstance().lockIsBeingTakenOver();
     const ownId = await writeLockFile(drive, null, buildHeldLock(identity), () => {
@@ -399,8 +402,27 @@ function resolveLockAccount({ email, provider }: Partial<DriveAccount>): DriveAc
   throw new Error("SyncLockService: email and provider are required when the database is closed");
 }
 
-function isHeldBy(record: SyncLockRecord | null, { deviceId }: SyncDeviceIdentity): boolean {
-  return record?.state === "held" && record.deviceId === deviceId;
+function isHeldBy(record: SyncLockRecord | null, identity: SyncDeviceIdentity): boolean {
+  return (
+    record?.state === "held" && record.deviceId === identity.deviceId && !isOfCopy(record, identity)
+  );
+}
+
+/** Another copy of this installation, which goes by the same device id, had the lock last. */
+function isOfCopy(record: SyncLockRecord, { deviceId, installationId }: SyncDeviceIdentity) {
+  const other = record.installationId;
+  return record.deviceId === deviceId && other !== undefined && other !== installationId;
+}
+
+function ownIdentityBeside(record: SyncLockRecord | null): SyncDeviceIdentity {
+  let identity = getSyncDeviceIdentity();
+  if (identity && record && isOfCopy(record, identity)) {
+    // What was sent under the common id may be the copy's, or overwritten by it.
+    CloudKnowledge.getInstance().nothingSent();
+    identity = takeNewDeviceId();
+  }
+  if (!identity) throw new Error(NO_IDENTITY);
+  return identity;
 }
 
 function describe(file: LockFile | null): SyncLockPeekResult {

@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { cpSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { type TestPlatform, useTestPlatform } from "../../platform/test-platform";
@@ -34,6 +34,19 @@ test("an installation copied to another computer is another one there", () => {
   writeFileSync(file, copied);
   onHardware("test-hardware");
   expect(deviceId()).toBe(first);
+});
+
+test("a copy of the data folder is another computer, a link to it is the same one", () => {
+  const { userData } = platform.application.folders;
+  const first = deviceId();
+  symlinkSync(userData, `${userData}-link`);
+  useTestPlatform({ folder: `${userData}-link` });
+  expect(deviceId()).toBe(first);
+  cpSync(userData, `${userData}-copy`, { recursive: true });
+  useTestPlatform({ folder: `${userData}-copy` });
+  const copy = deviceId();
+  expect(copy).not.toBe(first);
+  expect(deviceId()).toBe(copy);
 });
 
 test("hardware that can't be told for once changes nothing, and is noted when it can", () => {

@@ -1,0 +1,106 @@
+/** The edit lock in odd hours: the same computer twice, and a laptop that sleeps while it signs out. */
+import { cpSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { Computer } from "../standins/computer/computer";
+import { Household } from "../standins/computer/household";
+import type { View } from "../standins/computer/program";
+
+let household: Household;
+let a: Computer;
+
+beforeAll(async () => {
+  household = await Household.setUp();
+  ({ a } = household);
+});
+beforeEach(() => household.startAnew());
+afterAll(() => household?.close());
+
+describe("a copy of the data folder, opened beside it", () => {
+  let copy: Computer;
+
+  /** As another login of the same computer, or as a folder chosen by a setting. */
+  async function copyFolder(): Promise<void> {
+    const folder = `${a.setup.folder} copied`;
+    cpSync(a.setup.folder, folder, { recursive: true });
+    copy = new Computer(household.google, { ...a.setup, folder });
+    household.computers.push(copy);
+  }
+
+  afterEach(async () => {
+    household.computers.pop();
+    await copy.close();
+    rmSync(copy.setup.folder, { recursive: true });
+  });
+
+  it.each([
+    ["is another computer", () => {}],
+    ["is another one too when it was made before folders counted", () => forgetFolder(a)],
+  ])("%s", async (_case, before) => {
+    before();
+    await copyFolder();
+    await signIn(a);
+    expect(await signIn(copy)).toMatchObject({ canWrite: false, holder: "A" });
+
+    await a.do("type", "typed here");
+    await signOut(a);
+    await copy.do("tryAgain");
+    await finish(copy);
+    expect(await signIn(copy)).toMatchObject({ canWrite: true, texts: ["first", "typed here"] });
+    await copy.do("type", "typed there");
+    await signOut(copy);
+
+    await signIn(a);
+    await finish(a);
+    const { texts, keptCopies, deviceId } = await signIn(a);
+    expect({ texts, keptCopies }).toEqual({
+      texts: ["first", "typed here", "typed there"],
+      keptCopies: [],
+    });
+    expect((await copy.do("look")).deviceId).not.toBe(deviceId);
+  });
+});
+
+it("leaves an installation from before folders counted its lock and its place in the list", async () => {
+  const { deviceId } = await signIn(a);
+  a.line.isOffline = true;
+  await a.do("type", "not sent yet");
+  await a.kill();
+  a.line.isOffline = false;
+  forgetFolder(a);
+
+  expect(await signIn(a)).toMatchObject({ canWrite: true, deviceId, backup: "synced" });
+  const status = await a.during(a.do("devices"), household.now);
+  expect(status.ok && status.devices.map((device) => device.deviceName)).toEqual(["A"]);
+});
+
+const quiet = () => household.quiet();
+
+/** Installations from before have noted only on which hardware they are. */
+function forgetFolder({ setup }: Computer): void {
+  const path = join(setup.folder, "device.json");
+  const { deviceId, hardwareId } = JSON.parse(readFileSync(path, "utf8"));
+  writeFileSync(path, JSON.stringify({ deviceId, hardwareId }));
+}
+
+async function see(computer: Computer): Promise<View> {
+  await quiet();
+  return computer.do("look");
+}
+
+async function signIn(computer: Computer): Promise<View> {
+  if (!computer.isOn) await computer.switchOn(household.now);
+  await computer.do("signIn");
+  return see(computer);
+}
+
+async function signOut(computer: Computer): Promise<void> {
+  await computer.do("signOut");
+  await quiet();
+}
+
+async function finish(computer: Computer): Promise<void> {
+  expect((await see(computer)).gates.dataUpToDate).toBe("signInRequired");
+  await computer.do("finish");
+  await quiet();
+}
