@@ -4,14 +4,16 @@ import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { Computer } from "../standins/computer/computer";
 import { Household } from "../standins/computer/household";
+import type { HeldRequest } from "../standins/computer/line";
 import type { View } from "../standins/computer/program";
 
 let household: Household;
 let a: Computer;
+let b: Computer;
 
 beforeAll(async () => {
   household = await Household.setUp();
-  ({ a } = household);
+  ({ a, b } = household);
 });
 beforeEach(() => household.startAnew());
 afterAll(() => household?.close());
@@ -74,7 +76,61 @@ it("leaves an installation from before folders counted its lock and its place in
   expect(status.ok && status.devices.map((device) => device.deviceName)).toEqual(["A"]);
 });
 
+describe("a laptop that sleeps while it signs out", () => {
+  it.each([
+    ["after it looked at the lock", "read sync_lock.json", true],
+    ["while it gives the lock back", "write sync_lock.json", false],
+  ])(
+    "%s doesn't give away what another computer holds by now",
+    async (_case, label, isAnswered) => {
+      await signIn(a);
+      const last = await holdBack(a, label, () => a.do("signOut"));
+      if (isAnswered) await a.line.letIn(last);
+
+      await b.switchOn(household.now);
+      for (const press of ["signIn", "takeOver"] as const) {
+        await b.do(press);
+        b.line.isOpen = true;
+        for (let round = 0; round < 4; round++) await household.wait(6_000);
+      }
+      expect(await b.do("look")).toMatchObject({ canWrite: true });
+      if (!isAnswered) await a.line.letIn(last);
+      a.line.deliver(last);
+      await quiet();
+
+      const { google, email } = household;
+      expect(google.readJson(email, LOCK)).toMatchObject({ state: "held", deviceName: "B" });
+      expect(google.files(email).filter(({ name }) => name === LOCK)).toHaveLength(1);
+      await b.do("type", "typed on B");
+      expect(await see(b)).toMatchObject({ canWrite: true, backup: "synced" });
+    },
+  );
+});
+
+const LOCK = "sync_lock.json";
+
 const quiet = () => household.quiet();
+
+/** Lets a computer work until it sends that request, which stays on its way. */
+async function holdBack(
+  computer: Computer,
+  label: string,
+  begin: () => Promise<void>,
+): Promise<HeldRequest> {
+  const { line } = computer;
+  line.isOpen = false;
+  await begin();
+  for (let second = 0; second < 200; second++) {
+    await household.wait(1_000);
+    const found = line.held.find((held) => held.label === label);
+    if (found) return found;
+    for (const held of [...line.held]) {
+      await line.letIn(held);
+      line.deliver(held);
+    }
+  }
+  throw new Error(`${computer.name} never came to "${label}"`);
+}
 
 /** Installations from before have noted only on which hardware they are. */
 function forgetFolder({ setup }: Computer): void {

@@ -23,13 +23,18 @@ export interface SyncLockRecord {
 
 export interface LockFile {
   fileId: string;
+  /** Every file of that name, the one that counts first. */
+  allFileIds: string[];
   /** Null when the content makes no sense. */
   record: SyncLockRecord | null;
   /** When the content was asked for. */
   readAt: number;
 }
 
+export const UNREADABLE = "sync_lock.json could not be read";
+
 const READING_LASTS_MS = 10_000;
+export const MOST_READINGS = 3;
 
 /** May something still be decided by it? A laptop may have slept since, or its clock been set back. */
 export function isFreshReading(readAt: number): boolean {
@@ -39,14 +44,38 @@ export function isFreshReading(readAt: number): boolean {
 /** The lock as it stands, looked up by name: of several files everyone takes the one made first. */
 export async function readLockFile(drive: OpenDrive): Promise<LockFile | null> {
   const { storage, email, clients } = drive;
-  const found = await storage.findFileByName(email, CLOUD_SYNC_LOCK_FILENAME, clients);
-  if (!found) return null;
-  const readAt = platform().clock.now();
-  const content = await downloadIfThere(drive, found.fileId);
-  if (!content) return null;
-  const record = parseLockRecord(parseJson(content));
-  if (!record) logger.warn(`SyncLockService: Failed to parse sync_lock.json for ${email}`);
-  return { fileId: found.fileId, record, readAt };
+  const found = await storage.listFilesByName(email, CLOUD_SYNC_LOCK_FILENAME, clients);
+  const allFileIds = found.map(({ fileId }) => fileId);
+  for (const fileId of allFileIds) {
+    const readAt = platform().clock.now();
+    const content = await downloadIfThere(drive, fileId);
+    if (!content) continue;
+    const record = parseLockRecord(parseJson(content));
+    if (!record) logger.warn(`SyncLockService: Failed to parse sync_lock.json for ${email}`);
+    return { fileId, allFileIds, record, readAt };
+  }
+  return null;
+}
+
+/**
+ * Decides by the lock as it stands. A laptop may sleep before it carries that out, and another
+ * computer come first: `stopWhenOld`, called right before a write, makes `decide` start anew.
+ */
+export async function decideByLock<Answer>(
+  drive: OpenDrive,
+  decide: (file: LockFile | null, stopWhenOld: () => void) => Promise<Answer>,
+): Promise<Answer> {
+  for (let reading = 1; ; reading++) {
+    const file = await readLockFile(drive);
+    const isOld = () => file !== null && !isFreshReading(file.readAt);
+    try {
+      return await decide(file, () => {
+        if (isOld()) throw new Error(UNREADABLE);
+      });
+    } catch (error) {
+      if (!isOld() || reading === MOST_READINGS) throw error;
+    }
+  }
 }
 
 /** Without a file id a new file is made. */
@@ -70,6 +99,25 @@ export async function writeLockFile(
   return answer.fileId;
 }
 
+/**
+ * Makes a new file in place of the old ones. A write to those, still on its way from another computer,
+ * then finds nothing that it could change. The one that counts goes last.
+ */
+export async function replaceLockFile(
+  drive: OpenDrive,
+  oldFileIds: string[],
+  record: SyncLockRecord,
+  beforeEachTry: () => void,
+): Promise<string> {
+  const { storage, email, clients } = drive;
+  const fileId = await writeLockFile(drive, null, record, beforeEachTry);
+  for (const oldFileId of [...oldFileIds].reverse()) {
+    const deleted = await storage.deleteBackup(email, oldFileId, clients, { beforeEachTry });
+    if (!deleted.success) throw new GoogleError(deleted.error, deleted);
+  }
+  return fileId;
+}
+
 export function buildHeldLock(identity: SyncDeviceIdentity): SyncLockRecord {
   const appVersion = ConfigService.getInstance().getAppVersion().trim();
   if (!appVersion) throw new Error("buildHeldLock: appVersion is required");
@@ -85,6 +133,25 @@ export function buildHeldLock(identity: SyncDeviceIdentity): SyncLockRecord {
     lastExtendedAt: now,
     ...(identity.installationId && { installationId: identity.installationId }),
   };
+}
+
+export function isHeldBy(
+  file: LockFile,
+  identity: SyncDeviceIdentity,
+): file is LockFile & { record: SyncLockRecord } {
+  const { record } = file;
+  return (
+    record?.state === "held" && record.deviceId === identity.deviceId && !isOfCopy(record, identity)
+  );
+}
+
+/** Another copy of this installation, which goes by the same device id, had the lock last. */
+export function isOfCopy(
+  record: SyncLockRecord | null,
+  { deviceId, installationId }: SyncDeviceIdentity,
+): boolean {
+  const other = record?.installationId;
+  return record?.deviceId === deviceId && other !== undefined && other !== installationId;
 }
 
 const TEXTS = [

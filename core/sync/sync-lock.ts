@@ -21,10 +21,16 @@ import {
 import { GoogleError } from "./google/google-request";
 import {
   buildHeldLock,
+  decideByLock,
   isFreshReading,
+  isHeldBy,
+  isOfCopy,
   type LockFile,
+  MOST_READINGS,
   readLockFile,
+  replaceLockFile,
   type SyncLockRecord,
+  UNREADABLE,
   writeLockFile,
 } from "./lock-file";
 import {
@@ -72,9 +78,7 @@ interface Claim {
 }
 
 const ACQUIRE_LIMIT_MS = 60_000;
-const MOST_READINGS = 3;
 
-const UNREADABLE = "sync_lock.json could not be read";
 const NO_IDENTITY = "Sync device identity unavailable";
 const SIGNED_OUT = "Signed out meanwhile";
 
@@ -156,74 +160,58 @@ export class SyncLockService {
     }
   }
 
-  private async claimOver(
+  private claimOver(
     drive: OpenDrive,
     claim: Claim,
     force: boolean,
-    readings = 1,
   ): Promise<SyncLockAcquireResult> {
-    const file = (await readLockFile(drive)) ?? (await this.createLockFile(drive, claim));
-    const { record, fileId } = file;
-    const identity = ownIdentityBeside(record);
-    if (record && isHeldBy(record, identity)) {
-      // One that doesn't name the installation may be held by a copy of it; from now on it names it.
-      const isCertain = record.installationId === identity.installationId;
-      if (isCertain) return this.nowHeld(drive, claim, fileId, record);
-    } else if (record?.state === "held" && !force) return this.blocked(claim, fileId, record);
-    if (!record && !force) throw new Error(UNREADABLE);
+    return decideByLock(drive, async (file, stopWhenOld) => {
+      const record = file?.record ?? null;
+      const identity = ownIdentityBeside(record);
+      if (file && isHeldBy(file, identity)) {
+        // One that doesn't name the installation may be held by a copy of it, and is taken anew.
+        const isCertain = file.record.installationId === identity.installationId;
+        if (isCertain) return this.nowHeld(drive, claim, file);
+      } else if (file && !force) {
+        if (!record) throw new Error(UNREADABLE);
+        if (record.state === "held") return this.blocked(claim, file);
+      }
 
-    if (record?.state !== "free") {
-      logger.info("SyncLockService: force-taking lock held by another device", record?.deviceId);
-      CloudKnowledge.getInstance().lockIsBeingTakenOver();
-    }
-    // A laptop may sleep between reading and writing, and another computer come first.
-    const isReadingOld = () => !isFreshReading(file.readAt);
-    try {
-      await writeLockFile(drive, fileId, buildHeldLock(identity), () => {
-        if (isReadingOld()) throw new Error(UNREADABLE);
+      claim.tookIt = true;
+      const lock = buildHeldLock(identity);
+      const beforeEachTry = () => {
+        stopWhenOld();
         if (this.isOld(claim)) throw new Error(SIGNED_OUT);
-      });
-    } catch (error) {
-      if (this.isOld(claim) || !isReadingOld() || readings === MOST_READINGS) throw error;
-      return this.claimOver(drive, claim, force, readings + 1);
-    }
-    claim.tookIt = true;
-
-    const written = await readLockFile(drive);
-    if (written?.record && isHeldBy(written.record, identity)) {
-      return this.nowHeld(drive, claim, written.fileId, written.record);
-    }
-    return this.blocked(claim, written?.fileId ?? fileId, written?.record ?? undefined);
-  }
-
-  private async createLockFile(drive: OpenDrive, claim: Claim): Promise<LockFile> {
-    const identity = ownIdentityBeside(null);
-    // Where the file was deleted, another computer may still believe that it holds the lock.
-    CloudKnowledge.getInstance().lockIsBeingTakenOver();
-    const ownId = await writeLockFile(drive, null, buildHeldLock(identity), () => {
-      if (this.isOld(claim)) throw new Error(SIGNED_OUT);
+      };
+      let ownFileId: string;
+      if (file && record?.state === "free") {
+        ownFileId = await writeLockFile(drive, file.fileId, lock, beforeEachTry);
+      } else {
+        // Also when there is none: another computer may still believe that it holds the lock.
+        logger.info("SyncLockService: force-taking lock held by another device", record?.deviceId);
+        CloudKnowledge.getInstance().lockIsBeingTakenOver();
+        ownFileId = await replaceLockFile(drive, file?.allFileIds ?? [], lock, beforeEachTry);
+      }
+      const written = await readLockFile(drive);
+      if (!written) throw new Error(UNREADABLE);
+      if (written.fileId !== ownFileId) {
+        logger.warn(
+          `SyncLockService: Duplicate sync_lock.json for ${drive.email} — deferring to earliest-created file`,
+        );
+      }
+      return isHeldBy(written, identity)
+        ? this.nowHeld(drive, claim, written)
+        : this.blocked(claim, written);
     });
-    claim.tookIt = true;
-    const first = await readLockFile(drive);
-    if (!first) throw new Error(UNREADABLE);
-    if (first.fileId !== ownId) {
-      logger.warn(
-        `SyncLockService: Duplicate sync_lock.json for ${drive.email} — deferring to earliest-created file`,
-      );
-    }
-    return first;
   }
 
   private async nowHeld(
     drive: OpenDrive,
     claim: Claim,
-    fileId: string,
-    lock: SyncLockRecord,
+    { fileId, record: lock }: LockFile & { record: SyncLockRecord },
   ): Promise<SyncLockAcquireResult> {
     if (this.isOld(claim)) {
-      if (claim.tookIt && !claim.leavesUnsentEdits) {
-        await writeLockFile(drive, fileId, { ...lock, state: "free" });
-      }
+      if (claim.tookIt && !claim.leavesUnsentEdits) await giveBack(drive);
       return { outcome: "error", error: SIGNED_OUT };
     }
     this.report({ ok: true, state: "held" });
@@ -231,9 +219,9 @@ export class SyncLockService {
     return { outcome: "held", fileId, lock };
   }
 
-  private blocked(claim: Claim, fileId: string, lock?: SyncLockRecord): SyncLockAcquireResult {
-    if (!this.isOld(claim)) this.reportLost(lock);
-    return lock ? { outcome: "blocked", fileId, lock } : { outcome: "blocked", fileId };
+  private blocked(claim: Claim, { fileId, record }: LockFile): SyncLockAcquireResult {
+    if (!this.isOld(claim)) this.reportLost(record);
+    return { outcome: "blocked", fileId, ...(record && { lock: record }) };
   }
 
   // --- looking -----------------------------------------------------------------------------------
@@ -290,20 +278,13 @@ export class SyncLockService {
   async release(account?: DriveAccount): Promise<SyncLockReleaseResult> {
     const { claimCount } = this;
     try {
-      return await withDrive(resolveLockAccount(account ?? {}), async (drive) => {
-        const identity = getSyncDeviceIdentity();
-        if (!identity) return { success: false, error: NO_IDENTITY };
-        const file = await readLockFile(drive);
-        if (!file) return { success: true };
-        if (!file.record) return { success: false, error: UNREADABLE };
-        if (isHeldBy(file.record, identity)) {
-          await writeLockFile(drive, file.fileId, { ...file.record, state: "free" }, () => {
-            // A release that comes late must not take the lock from the next session.
-            if (claimCount !== this.claimCount) throw new Error("The lock was taken again");
-          });
-        }
-        return { success: true };
-      });
+      await withDrive(resolveLockAccount(account ?? {}), (drive) =>
+        giveBack(drive, () => {
+          // A release that comes late must not take the lock from the next session.
+          if (claimCount !== this.claimCount) throw new Error("The lock was taken again");
+        }),
+      );
+      return { success: true };
     } catch (error) {
       logger.error("SyncLockService: release failed", error);
       return { success: false, error: messageOf(error) };
@@ -380,7 +361,7 @@ export class LockWatch {
       if (file && !file.record) break;
       const identity = getSyncDeviceIdentity();
       if (!identity) throw new Error(NO_IDENTITY);
-      if (!file || !isHeldBy(file.record, identity)) {
+      if (!file || !isHeldBy(file, identity)) {
         if (tenure === this.service.tenure) this.service.reportLost(file?.record);
         return platform().clock.now();
       }
@@ -402,21 +383,24 @@ function resolveLockAccount({ email, provider }: Partial<DriveAccount>): DriveAc
   throw new Error("SyncLockService: email and provider are required when the database is closed");
 }
 
-function isHeldBy(record: SyncLockRecord | null, identity: SyncDeviceIdentity): boolean {
-  return (
-    record?.state === "held" && record.deviceId === identity.deviceId && !isOfCopy(record, identity)
-  );
-}
-
-/** Another copy of this installation, which goes by the same device id, had the lock last. */
-function isOfCopy(record: SyncLockRecord, { deviceId, installationId }: SyncDeviceIdentity) {
-  const other = record.installationId;
-  return record.deviceId === deviceId && other !== undefined && other !== installationId;
+/** Leaves a lock alone that is free or somebody else's. */
+function giveBack(drive: OpenDrive, beforeEachTry = () => {}): Promise<void> {
+  return decideByLock(drive, async (file, stopWhenOld) => {
+    if (!file) return;
+    const identity = getSyncDeviceIdentity();
+    if (!identity) throw new Error(NO_IDENTITY);
+    if (!file.record) throw new Error(UNREADABLE);
+    if (!isHeldBy(file, identity)) return;
+    await writeLockFile(drive, file.fileId, { ...file.record, state: "free" }, () => {
+      stopWhenOld();
+      beforeEachTry();
+    });
+  });
 }
 
 function ownIdentityBeside(record: SyncLockRecord | null): SyncDeviceIdentity {
   let identity = getSyncDeviceIdentity();
-  if (identity && record && isOfCopy(record, identity)) {
+  if (identity && isOfCopy(record, identity)) {
     // What was sent under the common id may be the copy's, or overwritten by it.
     CloudKnowledge.getInstance().nothingSent();
     identity = takeNewDeviceId();

@@ -186,6 +186,7 @@ export class GmailDriveService {
     return this.findFileInAppData(driveClient, name);
   }
 
+  /** The one created first comes first. */
   listFilesByName(
     _email: string,
     name: string,
@@ -298,7 +299,7 @@ export class GmailDriveService {
     drive: DriveClient,
     name: string,
   ): Promise<DriveFileReference[]> {
-    return (await this.filesNamed(drive, name)).map(referenceTo);
+    return (await this.filesNamed(drive, name)).sort(byCreation).map(referenceTo);
   }
 
   async getAppDataFolderMetadata(
