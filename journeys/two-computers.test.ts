@@ -195,7 +195,7 @@ describe("played through on purpose", () => {
     });
   });
 
-  it("never lets 'Try again' make a computer writable on old data", async () => {
+  it("takes a free lock again by itself, but never makes a computer writable on old data", async () => {
     await signIn(a);
     await signIn(b);
     await b.do("takeOver");
@@ -205,14 +205,10 @@ describe("played through on purpose", () => {
     await signOut(b);
     // A learns at its next backup that the lock is gone.
     await a.do("type", "too late");
-    expect(await see(a)).toMatchObject({ canWrite: false, gates: BLOCKED });
-
+    const held = { syncLock: "held", dataUpToDate: "signInRequired" };
+    expect(await see(a)).toMatchObject({ canWrite: false, gates: held });
     await a.do("tryAgain");
-    const { canWrite, gates } = await see(a);
-    expect({ canWrite, data: gates.dataUpToDate }).toEqual({
-      canWrite: false,
-      data: "signInRequired",
-    });
+    expect(await see(a)).toMatchObject({ canWrite: false, gates: held });
   });
 
   it.each([

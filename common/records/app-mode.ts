@@ -23,6 +23,10 @@ export interface GateStatus<Gate extends GateName = GateName> {
   /** The device that holds the edit lock; only on `syncLock`. */
   holderDeviceId?: string;
   holderDeviceName?: string;
+  /** Nobody holds the edit lock, so it is about to be taken; only on `syncLock`. */
+  isFree?: boolean;
+  /** Google doesn't let it be taken, and says why in the drive's own sentence; only on `syncLock`. */
+  refusal?: string;
   /** The device that changed the master password; only on `dataUpToDate`. */
   sourceDeviceName?: string;
 }
@@ -43,7 +47,8 @@ const TRANSIENT_STATES: { [Gate in GateName]: GateStates[Gate] } = {
 };
 
 export function isGateAtWork(snapshot: AppModeSnapshot, gate: GateName): boolean {
-  return snapshot.gates[gate]?.state === TRANSIENT_STATES[gate];
+  const status: GateStatus | undefined = snapshot.gates[gate];
+  return status?.state === TRANSIENT_STATES[gate] || status?.isFree === true;
 }
 
 /** Read-only for good, not just while a gate is at work or has yet to report. */

@@ -44,10 +44,23 @@ describe("readiness", () => {
     expect(vault.google.requests()).toEqual([]);
   });
 
-  it("doesn't touch a vault that a newer version has changed", async () => {
+  it("leaves a vault that a newer version has changed to the others, unless edits are unsent", async () => {
+    const lock = () => vault.google.readJson(ASHA, "sync_lock.json");
     vault.database.getDatabase().pragma("user_version = 6");
     expect(await tasks.ensureAppModeReady()).toBe(false);
     expect(gates().schemaCompatible).toMatchObject({ ok: false, state: "appOutdated" });
+    expect(lock()).toMatchObject({ state: "held" });
+
+    vault.database.getDatabase().pragma("user_version = 5");
+    await tasks.ensureAppModeReady();
+    await tasks.runBackupSync();
+    vault.database.getDatabase().pragma("user_version = 6");
+    expect(await tasks.ensureAppModeReady()).toBe(false);
+    expect(gates()).toMatchObject({
+      syncLock: { state: "released" },
+      schemaCompatible: { state: "appOutdated" },
+    });
+    expect(lock()).toMatchObject({ state: "free" });
   });
 
   it("stays read-only without Google, and comes back with it", async () => {

@@ -28,6 +28,7 @@ import { DatabaseVersionMonitor } from "./database-version-monitor";
 import { readDevicesStatus } from "./devices-status";
 import { EmailRepository } from "./google/email-accounts";
 import { tellOfKeptCopies } from "./kept-copies";
+import { LockRetry } from "./lock-retry";
 import { type EnsureReadyOptions, ReadinessChain } from "./readiness";
 import { SyncLockService } from "./sync-lock";
 import { VaultSyncService } from "./vault-sync";
@@ -62,6 +63,9 @@ export class BackgroundTaskManager {
   private readonly lock = SyncLockService.getInstance();
   private readonly knowledge = CloudKnowledge.getInstance();
   private readonly readiness = new ReadinessChain();
+  private readonly lockRetry = new LockRetry(
+    () => void this.ensureAppModeReady({ resume: true, quietly: true }),
+  );
   private readonly backgroundTasks = new Map<string, BackgroundTaskRecord>();
   private mainWindow: AppWindow | null = null;
   private databaseVersionMonitor: DatabaseVersionMonitor | null = null;
@@ -144,6 +148,7 @@ export class BackgroundTaskManager {
     if (this.isSyncInProgress()) {
       logger.info("BackgroundTaskManager: Sync in progress during logout, will complete naturally");
     }
+    this.lockRetry.stop();
     this.databaseVersionMonitor?.stop();
     this.databaseVersionMonitor = null;
     this.autoSyncOrchestrator?.stop();
@@ -218,6 +223,7 @@ export class BackgroundTaskManager {
       this.autoSyncOrchestrator ??= new AutoSyncOrchestrator();
       this.autoSyncOrchestrator.start();
     });
+    this.lockRetry.start();
     this.stopLookingForUser ??= platform().clock.every(LOOK_FOR_USER_MS, () =>
       this.signOutWhenNobodyIsThere(),
     );

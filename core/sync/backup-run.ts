@@ -5,7 +5,8 @@
 import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { isFreshReading } from "./lock-file";
-import { type LockWatch, SyncLockService } from "./sync-lock";
+import { LockWatch } from "./lock-watch";
+import { SyncLockService } from "./sync-lock";
 
 /** The run must stop at once and write nothing more. */
 export class BackupRunEnded extends Error {
@@ -23,7 +24,7 @@ export class BackupRun {
   readonly evenIfTimedOut: boolean;
   private readonly lock = SyncLockService.getInstance();
   private readonly tenure = this.lock.tenure;
-  private readonly watch: LockWatch = this.lock.watch();
+  private readonly watch = new LockWatch();
   private lastLook: { at: number; failure: unknown } | null = null;
   private looking: Promise<void> | null = null;
 

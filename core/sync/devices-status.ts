@@ -3,8 +3,9 @@ import type { DeviceLock, DevicesStatus, RegisteredDevice } from "../../common/r
 import { logger } from "../app/log";
 import { AppModeService } from "./app-mode";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
+import type { SyncLockPeekResult } from "./lock-file";
 import { primaryAccount } from "./primary-drive";
-import { type SyncLockPeekResult, SyncLockService } from "./sync-lock";
+import { SyncLockService } from "./sync-lock";
 import { type DevicesBoard, VaultSyncService } from "./vault-sync";
 
 /** Never rejects. */

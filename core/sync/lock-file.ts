@@ -31,6 +31,12 @@ export interface LockFile {
   readAt: number;
 }
 
+export type SyncLockPeekResult =
+  | { ok: true; state: "free" }
+  | { ok: true; state: "held"; holderDeviceId?: string; holderDeviceName?: string }
+  /** "unreadable": there is a lock, but nobody can tell whose. */
+  | { ok: false; reason: "unavailable" | "unreadable" | "error"; message: string };
+
 export const UNREADABLE = "sync_lock.json could not be read";
 
 const READING_LASTS_MS = 10_000;
@@ -152,6 +158,18 @@ export function isOfCopy(
 ): boolean {
   const other = record?.installationId;
   return record?.deviceId === deviceId && other !== undefined && other !== installationId;
+}
+
+export function describeLock(file: LockFile | null): SyncLockPeekResult {
+  if (!file) return { ok: true, state: "free" };
+  const { record } = file;
+  if (!record) {
+    const message = "Couldn't read the edit lock from Google Drive";
+    return { ok: false, reason: "unreadable", message };
+  }
+  if (record.state === "free") return { ok: true, state: "free" };
+  const { deviceId: holderDeviceId, deviceName: holderDeviceName } = record;
+  return { ok: true, state: "held", holderDeviceId, holderDeviceName };
 }
 
 const TEXTS = [

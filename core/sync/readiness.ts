@@ -5,17 +5,22 @@
 import { logger } from "../app/log";
 import { platform } from "../platform/platform";
 import { AppModeService } from "./app-mode";
+import { CloudKnowledge } from "./cloud-knowledge";
 import { SchemaCompatibilityService } from "./schema-compatibility";
 import { SyncLockService } from "./sync-lock";
 import { VaultSyncService } from "./vault-sync";
-import { SharedWork } from "./waiting";
+import { SharedWork, within } from "./waiting";
 
 export interface EnsureReadyOptions {
   /** Repeats only the steps whose gates don't pass. */
   resume?: boolean;
   /** Takes the edit lock even from another computer. */
   forceAcquireLock?: boolean;
+  /** Nobody asked for it. */
+  quietly?: boolean;
 }
+
+const RELEASE_LIMIT_MS = 10_000;
 
 export class ReadinessChain {
   private readonly lock = SyncLockService.getInstance();
@@ -37,17 +42,22 @@ export class ReadinessChain {
     logger.info("BackgroundTaskManager: ensureAppModeReady", { resume, force });
 
     if (isOver()) return;
-    if (isNeeded("syncLock") || force) await this.acquireSyncLock(force);
+    if (isNeeded("syncLock") || force) {
+      await this.acquireSyncLock(force, options.quietly === true);
+    }
     // Only now: taking the lock puts the data in question again.
     if (isOver() || !passes("syncLock")) return;
     if (isNeeded("dataUpToDate")) await this.ensureDataUpToDate();
     if (isOver() || !passes("syncLock") || !passes("dataUpToDate")) return;
     if (isNeeded("schemaCompatible")) await this.ensureSchemaReady();
+    const { schemaCompatible } = AppModeService.getInstance().getSnapshot().gates;
+    if (!isOver() && schemaCompatible?.state === "appOutdated") await this.giveLockBack(isOver);
   }
 
-  private async acquireSyncLock(force: boolean): Promise<void> {
+  private async acquireSyncLock(force: boolean, quietly: boolean): Promise<void> {
     const { outcome } = await this.lock.acquire({
       force,
+      quietly,
       whenTakenLate: () => void this.run({ resume: true }),
     });
     logger.info(`BackgroundTaskManager: Sync lock outcome: ${outcome}`);
@@ -77,6 +87,16 @@ export class ReadinessChain {
       logger.error("BackgroundTaskManager: The schema check failed", error);
       schema.reportFailed();
     }
+  }
+
+  /**
+   * Nothing can be changed here before an update of the application, so others shouldn't have to
+   * wait. As at a sign-out, unsent edits keep the lock.
+   */
+  private async giveLockBack(isOver: () => boolean): Promise<void> {
+    if (CloudKnowledge.getInstance().isPrimaryBehind()) return;
+    const released = await within(RELEASE_LIMIT_MS, this.lock.release());
+    if (released?.answer.success && !isOver()) this.lock.reportReleased();
   }
 }
 

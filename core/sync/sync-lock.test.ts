@@ -127,7 +127,18 @@ it("says on the drive that its storage is full, until the lock can be taken", as
   expect(drive()).toMatchObject({ status: "error", syncError });
   google.setStorageLimit(ASHA, 1_000_000);
   expect(await lock.acquire()).toMatchObject({ outcome: "held" });
-  expect(drive()).toMatchObject({ lastSyncStatus: "success", syncError: null });
+  expect(drive()).toMatchObject({ status: "never_synced", syncError: null });
+});
+
+it("forgets Google's trouble once Google answers, though another computer is editing", async () => {
+  const primary = () => BackupStatusService.getInstance().getStatus(vault.ashaId, 0);
+  place(RECORD);
+  google.trouble({ email: ASHA, status: 503, times: "always" });
+  await lock.acquire();
+  expect(primary()).toMatchObject({ status: "error" });
+  google.calm();
+  expect(await lock.acquire()).toMatchObject({ outcome: "blocked" });
+  expect(primary()).toMatchObject({ status: "never_synced", syncError: null });
 });
 
 describe("a sign-out in the middle", () => {

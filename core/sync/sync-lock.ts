@@ -10,7 +10,6 @@ import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
-import { BackupStatusRepository } from "./backup/backup-status";
 import { CloudKnowledge } from "./cloud-knowledge";
 import type { OpenDrive } from "./cloud-vault";
 import {
@@ -18,28 +17,23 @@ import {
   type SyncDeviceIdentity,
   takeNewDeviceId,
 } from "./google/device-identity";
+import { EmailRepository } from "./google/email-accounts";
 import { GoogleError } from "./google/google-request";
 import {
   buildHeldLock,
   decideByLock,
-  isFreshReading,
+  describeLock,
   isHeldBy,
   isOfCopy,
   type LockFile,
-  MOST_READINGS,
   readLockFile,
   replaceLockFile,
+  type SyncLockPeekResult,
   type SyncLockRecord,
   UNREADABLE,
   writeLockFile,
 } from "./lock-file";
-import {
-  closeDrive,
-  type DriveAccount,
-  openDrive,
-  primaryAccount,
-  withDrive,
-} from "./primary-drive";
+import { type DriveAccount, primaryAccount, withDrive } from "./primary-drive";
 import { SharedWork, within } from "./waiting";
 
 export interface SyncLockAcquireOptions {
@@ -48,6 +42,8 @@ export interface SyncLockAcquireOptions {
   provider?: string;
   /** Takes the lock even from another computer. */
   force?: boolean;
+  /** Nobody waits for it, so the mode changes only with the outcome. */
+  quietly?: boolean;
   /** The caller had given up waiting, and now the lock is held after all. */
   whenTakenLate?: () => void;
 }
@@ -56,12 +52,6 @@ export type SyncLockAcquireResult =
   | { outcome: "held"; fileId: string; lock: SyncLockRecord }
   | { outcome: "blocked"; fileId: string; lock?: SyncLockRecord }
   | { outcome: "error"; error: string };
-
-export type SyncLockPeekResult =
-  | { ok: true; state: "free" }
-  | { ok: true; state: "held"; holderDeviceId?: string; holderDeviceName?: string }
-  /** "unreadable": there is a lock, but nobody can tell whose. */
-  | { ok: false; reason: "unavailable" | "unreadable" | "error"; message: string };
 
 export interface SyncLockReleaseResult {
   success: boolean;
@@ -90,7 +80,6 @@ export class SyncLockService {
   private claimCount = 0;
   private signOuts = 0;
   private losses = 0;
-  private isFailureShown = false;
 
   static getInstance(): SyncLockService {
     SyncLockService.instance ??= new SyncLockService();
@@ -118,7 +107,7 @@ export class SyncLockService {
   /** One claim at a time; later callers get its answer, and their own options don't count. */
   async acquire(options: SyncLockAcquireOptions = {}): Promise<SyncLockAcquireResult> {
     const { session } = this;
-    this.reportAcquiring();
+    if (!options.quietly) this.reportAcquiring();
     const work = this.claims.run(session, () => this.claim(session, options));
     const ended = await within(ACQUIRE_LIMIT_MS, work);
     if (ended) return ended.answer;
@@ -150,10 +139,8 @@ export class SyncLockService {
     } catch (error) {
       logger.error("SyncLockService: acquire failed", error);
       const message = messageOf(error);
-      if (!this.isOld(claim)) {
-        this.report({ ok: false, state: "blocked" });
-        if (isForUser(error)) this.showFailure(message);
-      }
+      const refusal = isRefusal(error) && { refusal: message };
+      if (!this.isOld(claim)) this.report({ ok: false, state: "blocked", ...refusal });
       return { outcome: "error", error: message };
     } finally {
       this.runningClaim = null;
@@ -214,13 +201,14 @@ export class SyncLockService {
       if (claim.tookIt && !claim.leavesUnsentEdits) await giveBack(drive);
       return { outcome: "error", error: SIGNED_OUT };
     }
+    this.questionData();
     this.report({ ok: true, state: "held" });
-    if (this.isFailureShown) this.showFailure(null);
     return { outcome: "held", fileId, lock };
   }
 
-  private blocked(claim: Claim, { fileId, record }: LockFile): SyncLockAcquireResult {
-    if (!this.isOld(claim)) this.reportLost(record);
+  private blocked(claim: Claim, file: LockFile): SyncLockAcquireResult {
+    const { fileId, record } = file;
+    if (!this.isOld(claim)) this.reportLost(describeLock(file));
     return { outcome: "blocked", fileId, ...(record && { lock: record }) };
   }
 
@@ -230,7 +218,7 @@ export class SyncLockService {
     try {
       return await withDrive(primaryAccount("SyncLockService"), async (drive) => {
         try {
-          return describe(await readLockFile(drive));
+          return describeLock(await readLockFile(drive));
         } catch (error) {
           logger.warn("SyncLockService: The lock can't be looked up", error);
           return { ok: false, reason: "unavailable", message: "Couldn't reach Google Drive" };
@@ -259,18 +247,7 @@ export class SyncLockService {
     logger.info(
       "SyncLockService: lock no longer held by this device after sync; demoted to read-only",
     );
-    const { holderDeviceId, holderDeviceName } = lock.state === "held" ? lock : {};
-    this.report({
-      ok: false,
-      state: "blocked",
-      ...(holderDeviceId && { holderDeviceId }),
-      ...(holderDeviceName && { holderDeviceName }),
-    });
-  }
-
-  /** For work that looks at the lock again and again; `close` ends it. */
-  watch(): LockWatch {
-    return new LockWatch(this);
+    this.reportLost(lock);
   }
 
   // --- giving back -------------------------------------------------------------------------------
@@ -293,35 +270,43 @@ export class SyncLockService {
 
   // --- reports -----------------------------------------------------------------------------------
 
-  /** Whoever has to take the lock (again) may find newer data behind it. */
   private reportAcquiring(): void {
+    this.questionData();
+    const { refusal } = AppModeService.getInstance().getSnapshot().gates.syncLock ?? {};
+    this.report({ ok: false, state: "acquiring", ...(refusal && { refusal }) });
+  }
+
+  /** Whoever has to take the lock (again) may find newer data behind it. */
+  private questionData(): void {
     AppModeService.getInstance().reportGateStatus("dataUpToDate", {
       ok: false,
       state: "checking",
       updatedAt: now(),
     });
-    this.report({ ok: false, state: "acquiring" });
   }
 
   reportReleased(): void {
     this.report({ ok: false, state: "released" });
   }
 
-  /** The lock is free, or held by another computer. */
-  reportLost(lock?: SyncLockRecord | null): void {
+  /** The lock is free, held by another computer, or nobody can tell. */
+  reportLost(lock: SyncLockPeekResult): void {
+    const { holderDeviceId, holderDeviceName } = lock.ok && lock.state === "held" ? lock : {};
     this.report({
       ok: false,
       state: "blocked",
-      ...(lock?.state === "held" && {
-        holderDeviceId: lock.deviceId,
-        holderDeviceName: lock.deviceName,
-      }),
+      ...(holderDeviceId && { holderDeviceId }),
+      ...(holderDeviceName && { holderDeviceName }),
+      ...(lock.ok && lock.state === "free" && { isFree: true }),
     });
   }
 
   private report(status: Omit<GateStatus<"syncLock">, "updatedAt">): void {
     if (!status.ok) this.losses++;
-    AppModeService.getInstance().reportGateStatus("syncLock", { ...status, updatedAt: now() });
+    const mode = AppModeService.getInstance();
+    const before = mode.getSnapshot().gates.syncLock?.refusal;
+    mode.reportGateStatus("syncLock", { ...status, updatedAt: now() });
+    if (status.refusal !== before) announceRefusal(status.refusal);
   }
 
   /** Every sign-out resets app mode, and the database is still open then. */
@@ -332,47 +317,8 @@ export class SyncLockService {
     if (this.runningClaim) Object.assign(this.runningClaim, { leavesUnsentEdits });
   }
 
-  /** The primary drive's status tells why nobody can edit; null once the lock could be taken. */
-  private showFailure(error: string | null): void {
-    this.isFailureShown = error !== null;
-    if (DatabaseService.getInstance().isOpen()) showOnPrimaryDrive(error);
-  }
-
   private isOld(claim: Claim): boolean {
     return claim.session !== this.session;
-  }
-}
-
-/** Keeps one connection for several looks at the lock. */
-export class LockWatch {
-  private drive: OpenDrive | null = null;
-
-  constructor(private readonly service: SyncLockService) {}
-
-  /**
-   * Answers when the lock was seen. A lock that is free or held elsewhere is reported, which ends
-   * this computer's tenure. Rejects when the lock can't be read.
-   */
-  async look(): Promise<number> {
-    const { tenure } = this.service;
-    for (let reading = 1; reading <= MOST_READINGS; reading++) {
-      this.drive ??= await openDrive(primaryAccount("SyncLockService"));
-      const file = await readLockFile(this.drive);
-      if (file && !file.record) break;
-      const identity = getSyncDeviceIdentity();
-      if (!identity) throw new Error(NO_IDENTITY);
-      if (!file || !isHeldBy(file, identity)) {
-        if (tenure === this.service.tenure) this.service.reportLost(file?.record);
-        return platform().clock.now();
-      }
-      if (isFreshReading(file.readAt)) return file.readAt;
-    }
-    throw new Error("Couldn't read the edit lock from Google Drive");
-  }
-
-  close(): void {
-    if (this.drive) closeDrive(this.drive);
-    this.drive = null;
   }
 }
 
@@ -409,44 +355,25 @@ function ownIdentityBeside(record: SyncLockRecord | null): SyncDeviceIdentity {
   return identity;
 }
 
-function describe(file: LockFile | null): SyncLockPeekResult {
-  if (!file) return { ok: true, state: "free" };
-  const { record } = file;
-  if (!record) {
-    const message = "Couldn't read the edit lock from Google Drive";
-    return { ok: false, reason: "unreadable", message };
-  }
-  if (record.state === "free") return { ok: true, state: "free" };
-  const { deviceId: holderDeviceId, deviceName: holderDeviceName } = record;
-  return { ok: true, state: "held", holderDeviceId, holderDeviceName };
-}
-
 /** Google has answered, and the user can do something about it: sign in again, free some space. */
-function isForUser(error: unknown): boolean {
+function isRefusal(error: unknown): boolean {
   const isAnswer = error instanceof GoogleError && error.status !== undefined;
   return isAnswer || isSignInFailure(messageOf(error));
 }
 
-function showOnPrimaryDrive(error: string | null): void {
-  try {
-    const { emailId, email, provider } = primaryAccount("SyncLockService");
-    const timestamp = now();
-    new BackupStatusRepository().createOrUpdateStatus(emailId, {
-      lastSyncAt: timestamp,
-      lastSyncStatus: error ? "failure" : "success",
-      lastSyncError: error,
-    });
-    EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-      timestamp,
-      emailId,
-      email,
-      provider,
-      success: error === null,
-      ...(error && { error }),
-    });
-  } catch (failure) {
-    logger.error("SyncLockService: The drive's status can't be shown", failure);
-  }
+/** It is part of the primary drive's status, which the window now reads anew. */
+function announceRefusal(error?: string): void {
+  if (!DatabaseService.getInstance().isOpen()) return;
+  const drive = new EmailRepository().getMasterAccountEmail();
+  if (!drive) return;
+  EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
+    timestamp: now(),
+    emailId: drive.id,
+    email: drive.email,
+    provider: drive.provider,
+    success: !error,
+    ...(error && { error }),
+  });
 }
 
 function now(): string {

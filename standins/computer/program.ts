@@ -23,7 +23,7 @@ import { configureEncryption, openFile } from "../../core/store/connection";
 import { DatabaseService } from "../../core/store/database";
 import { AppModeService } from "../../core/sync/app-mode";
 import { BackgroundTaskManager } from "../../core/sync/background-task-manager";
-import { BackupStatusRepository, BackupStatusService } from "../../core/sync/backup/backup-status";
+import { BackupStatusService } from "../../core/sync/backup/backup-status";
 import { reconnectDrive } from "../../core/sync/backup/drive-maintenance";
 import { CloudKnowledge } from "../../core/sync/cloud-knowledge";
 import { getSyncDeviceIdentity } from "../../core/sync/google/device-identity";
@@ -234,6 +234,7 @@ const commands = {
     const database = DatabaseService.getInstance();
     const isSignedIn = database.isOpen();
     const { gates } = AppModeService.getInstance().getSnapshot();
+    const drives = isSignedIn ? BackupStatusService.getInstance().getOverallSyncStatus() : null;
     return {
       isSignedIn,
       isSigningOut,
@@ -248,8 +249,8 @@ const commands = {
       holder: gates.syncLock?.holderDeviceName,
       isBackingUp: tasks().isSyncInProgress(),
       hasUnsentEdits: CloudKnowledge.getInstance().isPrimaryBehind(),
-      isSignInLapsed: isSignedIn && isSignInFailure(lastTrouble()),
-      backup: isSignedIn ? BackupStatusService.getInstance().getOverallSyncStatus().status : null,
+      isSignInLapsed: isSignInFailure(drives?.emails.find(({ isPrimary }) => isPrimary)?.syncError),
+      backup: drives?.status ?? null,
       version: isSignedIn ? database.getCurrentVersion() : 0,
       texts: isSignedIn ? textsIn(database.getDatabase()) : [],
       keptCopies: listKeptCopies(),
@@ -303,11 +304,6 @@ function keepTokensInMemory({ email, tokens }: Beginning): void {
       return true;
     },
   });
-}
-
-function lastTrouble(): string {
-  const drive = new EmailRepository().getMasterAccountEmail();
-  return (drive && new BackupStatusRepository().getByEmailId(drive.id)?.last_sync_error) || "";
 }
 
 function textsIn(database: { prepare(sql: string): { all(): unknown[] } }): string[] {

@@ -12,6 +12,7 @@ import { StorageProviderRegistry } from "../../../common/sign-in";
 import { logger } from "../../app/log";
 import { BaseRepository } from "../../store/base-repository";
 import { DatabaseService } from "../../store/database";
+import { AppModeService } from "../app-mode";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
@@ -165,6 +166,10 @@ export class BackupStatusService {
 
   private describe(drive: EmailAccountRecord, currentVersion: number): DriveSyncEntry {
     const row = this.rows.getByEmailId(drive.id);
+    // While Google doesn't let the edit lock be taken, no backup is tried, and this is the trouble.
+    const { syncLock } = AppModeService.getInstance().getSnapshot().gates;
+    const refusal = drive.is_master_account ? syncLock?.refusal : undefined;
+    const status = refusal ? "error" : statusOf(drive, row, currentVersion);
     return {
       emailId: drive.id,
       email: drive.email,
@@ -172,11 +177,11 @@ export class BackupStatusService {
       providerDisplayName:
         StorageProviderRegistry.getProviderInfo(drive.provider)?.displayName ?? drive.provider,
       isPrimary: drive.is_master_account,
-      status: this.syncingEmails.has(drive.id) ? "syncing" : statusOf(drive, row, currentVersion),
+      status: this.syncingEmails.has(drive.id) ? "syncing" : status,
       lastBackupAt: row?.latest_backup_db_at ?? null,
       lastSyncAt: row?.last_sync_at ?? null,
       lastSyncStatus: row?.last_sync_status ?? null,
-      syncError: row?.last_sync_error ?? null,
+      syncError: refusal ?? row?.last_sync_error ?? null,
     };
   }
 

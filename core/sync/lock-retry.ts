@@ -1,0 +1,48 @@
+/**
+ * Takes the edit lock by itself once nothing stands against it: nobody holds it any more, or Google
+ * answers again. What another computer holds is the user's to take.
+ */
+import type { AppModeSnapshot } from "../../common/records/app-mode";
+import { isSignInFailure } from "../../common/sign-in";
+import { platform } from "../platform/platform";
+import { SessionManager } from "../security/session";
+import { AppModeService } from "./app-mode";
+
+const FREE_LOCK_AFTER_MS = 1_000;
+const RETRY_AFTER_MS = 15_000;
+
+export class LockRetry {
+  private stopListening: (() => void) | null = null;
+  private cancel = () => {};
+
+  /** Every try reports how it went, and that starts the wait for the next one. */
+  constructor(private readonly takeLock: () => void) {}
+
+  start(): void {
+    this.stopListening ??= AppModeService.getInstance().onModeChanged(() => this.expect());
+    this.expect();
+  }
+
+  stop(): void {
+    this.cancel();
+    this.stopListening?.();
+    this.stopListening = null;
+  }
+
+  private expect(): void {
+    this.cancel();
+    const { gates } = AppModeService.getInstance().getSnapshot();
+    if (!mayHelp(gates)) return;
+    const wait = gates.syncLock?.isFree ? FREE_LOCK_AFTER_MS : RETRY_AFTER_MS;
+    this.cancel = platform().clock.after(wait, () => {
+      // Nobody is there: the window is about to sign out.
+      if (SessionManager.getInstance().isSessionActive()) this.takeLock();
+      else this.expect();
+    });
+  }
+}
+
+function mayHelp({ syncLock }: AppModeSnapshot["gates"]): boolean {
+  if (syncLock?.state !== "blocked") return false;
+  return !syncLock.holderDeviceId && !isSignInFailure(syncLock.refusal);
+}

@@ -1,0 +1,38 @@
+/** Looks at the edit lock again and again over one connection, for work that must end when it is lost. */
+import { platform } from "../platform/platform";
+import type { OpenDrive } from "./cloud-vault";
+import { getSyncDeviceIdentity } from "./google/device-identity";
+import { describeLock, isFreshReading, isHeldBy, MOST_READINGS, readLockFile } from "./lock-file";
+import { closeDrive, openDrive, primaryAccount } from "./primary-drive";
+import { SyncLockService } from "./sync-lock";
+
+export class LockWatch {
+  private readonly service = SyncLockService.getInstance();
+  private drive: OpenDrive | null = null;
+
+  /**
+   * Answers when the lock was seen. A lock that is free or held elsewhere is reported, which ends
+   * this computer's tenure. Rejects when the lock can't be read.
+   */
+  async look(): Promise<number> {
+    const { tenure } = this.service;
+    for (let reading = 1; reading <= MOST_READINGS; reading++) {
+      this.drive ??= await openDrive(primaryAccount("SyncLockService"));
+      const file = await readLockFile(this.drive);
+      if (file && !file.record) break;
+      const identity = getSyncDeviceIdentity();
+      if (!identity) throw new Error("Sync device identity unavailable");
+      if (!file || !isHeldBy(file, identity)) {
+        if (tenure === this.service.tenure) this.service.reportLost(describeLock(file));
+        return platform().clock.now();
+      }
+      if (isFreshReading(file.readAt)) return file.readAt;
+    }
+    throw new Error("Couldn't read the edit lock from Google Drive");
+  }
+
+  close(): void {
+    if (this.drive) closeDrive(this.drive);
+    this.drive = null;
+  }
+}
