@@ -10,12 +10,7 @@ export const OnboardingFlow = screen(
 export const ClosingSessionOverlay = screen(
   async () => (await import("./access/unlock/closing-overlay")).ClosingSessionOverlay,
 );
-export const SyncStatusIndicator = screen(
-  async () => (await import("./access/sync/sync-status-indicator")).SyncStatusIndicator,
-);
+export const VaultStatus = screen(async () => (await import("./access/vault-status")).VaultStatus);
 export const UpdatePill = screen(
   async () => (await import("./access/updates/update-pill")).UpdatePill,
-);
-export const ReadOnlyPill = screen(
-  async () => (await import("./access/read-only/read-only-pill")).ReadOnlyPill,
 );

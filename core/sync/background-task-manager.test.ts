@@ -102,20 +102,18 @@ it("sends the ids of new files along in the run that made them", async () => {
   });
 });
 
-it("lists a computer from when it took over, though the board doesn't name it yet", async () => {
+it("lists a computer without times until the board names it", async () => {
   await tasks.ensureAppModeReady();
-  const foundLatestAt = new Date(vault.clock.now()).toISOString();
   await tasks.runBackupSync();
   const board = vault.google.readJson(ASHA, "sync_state.json") as { devices: object[] };
   const other = { ...board.devices[0], deviceId: "other", deviceName: "Rohan's laptop" };
   vault.google.remove(ASHA, "sync_state.json");
   const text = JSON.stringify({ ...board, devices: [other] });
   vault.google.place(ASHA, { name: "sync_state.json", text });
-  await vault.clock.advance(60_000);
   expect(await tasks.getDevicesStatus()).toMatchObject({
     lock: { state: "heldByThis" },
     devices: [
-      { deviceName: "Test computer", registeredAt: foundLatestAt, lastSyncedAt: foundLatestAt },
+      { deviceName: "Test computer", registeredAt: "", lastSyncedAt: "" },
       { deviceName: "Rohan's laptop" },
     ],
   });

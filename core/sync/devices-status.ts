@@ -1,7 +1,6 @@
 /** What the devices screen shows: the computers that share the vault, and which of them may edit. */
 import type { DeviceLock, DevicesStatus, RegisteredDevice } from "../../common/records/devices";
 import { logger } from "../app/log";
-import { AppModeService } from "./app-mode";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
 import type { SyncLockPeekResult } from "./lock-file";
 import { primaryAccount } from "./primary-drive";
@@ -93,12 +92,7 @@ function sortDevices(
   return [own, ...others.sort((a, b) => lastSync(b) - lastSync(a))];
 }
 
-/**
- * The first backup puts a computer on the list. Until then it counts from when it found its data to
- * be the latest; a computer that hasn't has no times.
- */
+/** The first backup puts a computer on the list; until then nobody knows any times of it. */
 function notYetListed({ deviceId, deviceName, platform }: SyncDeviceIdentity): RegisteredDevice {
-  const { dataUpToDate } = AppModeService.getInstance().getSnapshot().gates;
-  const time = dataUpToDate?.ok ? dataUpToDate.updatedAt : "";
-  return { deviceId, deviceName, platform, registeredAt: time, lastSyncedAt: time };
+  return { deviceId, deviceName, platform, registeredAt: "", lastSyncedAt: "" };
 }

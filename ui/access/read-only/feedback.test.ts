@@ -49,6 +49,20 @@ describe("what the title bar and the dialog say", () => {
       "offline",
       "offline",
     ],
+    [
+      "lock about to be taken",
+      { syncLock: ["blocked", { isFree: true }] },
+      "Connecting",
+      null,
+      "acquiring",
+    ],
+    [
+      "Google's refusal",
+      { syncLock: ["blocked", { refusal: "Full." }] },
+      null,
+      "refused",
+      "refused",
+    ],
     ["lock given back", { syncLock: ["released"] }, null, "offline", "offline"],
     ["data's turn", lockHeld, "Checking", null, "checking"],
     [
@@ -94,6 +108,13 @@ describe("what the title bar and the dialog say", () => {
       "appOutdated",
       "appOutdated",
     ],
+    [
+      "application too old, lock given back",
+      { ...dataFresh, syncLock: ["released"], schemaCompatible: ["appOutdated"] },
+      null,
+      "appOutdated",
+      "appOutdated",
+    ],
     ["update failed", { ...dataFresh, schemaCompatible: ["failed"] }, null, "failed", "failed"],
   ])("%s", (_, reports, label, pill, dialog) => {
     const snapshot = snapshotOf(reports);
@@ -101,6 +122,14 @@ describe("what the title bar and the dialog say", () => {
     expect(pillPresentationFor(snapshot)?.kind ?? null).toBe(pill);
     expect(feedbackPresentationFor(snapshot)?.kind ?? null).toBe(dialog);
     expect(isDurableReadOnly(feedbackPresentationFor(snapshot))).toBe(pill !== null);
+  });
+
+  it.each([
+    ["Your Google storage is full.", "retry"],
+    ["Your Google sign-in is no longer valid (unauthorized).", "reconnect"],
+  ])("gives the drive's own sentence and what helps: %s", (refusal, action) => {
+    const refused = snapshotOf({ syncLock: ["blocked", { refusal }] });
+    expect(feedbackPresentationFor(refused)).toMatchObject({ body: refusal, action });
   });
 
   it("names the other device in place of the general sentence", () => {

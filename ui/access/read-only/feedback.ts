@@ -3,10 +3,12 @@ import {
   type AppModeSnapshot,
   type GateStatus,
   isDataUpToDateChecking,
+  isGateAtWork,
   isSchemaMigrating,
   isSettledReadOnly,
   isSyncLockConnecting,
 } from "../../../common/records/app-mode";
+import { isSignInFailure } from "../../../common/sign-in";
 import type { IconName } from "../../shell/icons";
 
 export interface ReadOnlyFeedback {
@@ -25,6 +27,7 @@ export type ReadOnlyKind =
   | "acquiring"
   | "locked"
   | "offline"
+  | "refused"
   | "checking"
   | "signInRequired"
   | "passwordChanged"
@@ -37,6 +40,7 @@ export type ReadOnlyKind =
 export type ReadOnlyAction =
   | "none"
   | "retry"
+  | "reconnect"
   | "retryDataUpToDate"
   | "updatePassword"
   | "signOutAndLogIn"
@@ -65,6 +69,13 @@ const FEEDBACK: Record<ReadOnlyKind, Words> = {
     pillLabel: "Read only",
     tooltip: "Zelvanti is read only. Can't reach Drive.",
     body: "Can't reach Google Drive right now. Check your connection and try again.",
+    action: "retry",
+  },
+  refused: {
+    icon: "cloud-alert",
+    pillLabel: "Read only",
+    tooltip: "Zelvanti is read only. Click for details.",
+    body: "",
     action: "retry",
   },
   checking: {
@@ -126,6 +137,12 @@ function feedback(kind: ReadOnlyKind, deviceName?: string): ReadOnlyFeedback {
   return emphasisName ? { ...words, body: "", emphasisName } : words;
 }
 
+/** Google has answered, so the connection isn't to blame: its reason stands there as it is. */
+function refusedFeedback(reason: string): ReadOnlyFeedback {
+  const words = { ...feedback("refused"), body: reason };
+  return isSignInFailure(reason) ? { ...words, action: "reconnect" } : words;
+}
+
 /** A short word for what passes by itself within seconds. */
 export function connectingPresentationFor(
   snapshot: AppModeSnapshot,
@@ -152,10 +169,13 @@ export function pillPresentationFor(snapshot: AppModeSnapshot): ReadOnlyFeedback
 export function feedbackPresentationFor(snapshot: AppModeSnapshot): ReadOnlyFeedback | null {
   if (snapshot.mode === "read_write") return null;
   const { gates, primaryBlockingGate } = snapshot;
+  // Such an application gives the edit lock back; that isn't what keeps it from editing.
+  if (gates.schemaCompatible?.state === "appOutdated") return feedback("appOutdated");
   if (primaryBlockingGate === "dataUpToDate") return dataUpToDateFeedbackFor(gates.dataUpToDate);
   if (primaryBlockingGate === "schemaCompatible") return schemaFeedbackFor(gates.schemaCompatible);
   const lock = primaryBlockingGate && gates.syncLock;
-  if (!lock || lock.state === "acquiring") return feedback("acquiring");
+  if (!lock || isGateAtWork(snapshot, "syncLock")) return feedback("acquiring");
+  if (lock.refusal) return refusedFeedback(lock.refusal);
   return lock.holderDeviceName?.trim()
     ? feedback("locked", lock.holderDeviceName)
     : feedback("offline");
@@ -170,7 +190,6 @@ function dataUpToDateFeedbackFor(status?: GateStatus<"dataUpToDate">): ReadOnlyF
 }
 
 function schemaFeedbackFor(status?: GateStatus<"schemaCompatible">): ReadOnlyFeedback {
-  if (status?.state === "appOutdated") return feedback("appOutdated");
   return feedback(status?.state === "failed" ? "failed" : "migrating");
 }
 

@@ -18,6 +18,8 @@ import { useSnackbar } from "../../shell/snackbar";
 import { trackReadOnlyDialogAction } from "../../shell/status/family-sharing-events";
 import { PasswordField } from "../password-field";
 import type { Logout } from "../session";
+import { backupStatusService } from "../sync/backup-status-service";
+import { useReconnect } from "../sync/use-reconnect";
 import {
   buildSchemaFailureSupportBody,
   type ReadOnlyAction,
@@ -78,6 +80,8 @@ function Remedy(props: RemedyProps) {
     case "retry":
     case "retryDataUpToDate":
       return <TryAgain {...props} />;
+    case "reconnect":
+      return <Reconnect {...props} />;
     case "updatePassword":
       return <EnterNewPassword {...props} />;
     case "signOutAndLogIn":
@@ -148,6 +152,36 @@ function TryAgain({ feedback, onClose, refresh, isRunning, setRunning }: RemedyP
         </>
       )}
     </Explanation>
+  );
+}
+
+function Reconnect({ feedback, onClose, isRunning, setRunning }: RemedyProps) {
+  const reconnect = useReconnect("ReadOnlyPill");
+
+  const signInAgain = async () => {
+    setRunning(true);
+    try {
+      const { emails } = await backupStatusService.getSyncStatus();
+      const primary = emails.find(({ isPrimary }) => isPrimary);
+      if (primary) await reconnect(primary.emailId);
+    } catch (error) {
+      logger.error("ReadOnlyPill: Failed to reconnect", error);
+    } finally {
+      setRunning(false);
+    }
+  };
+
+  return (
+    <Explanation
+      feedback={feedback}
+      onClose={onClose}
+      action={{
+        label: isRunning ? "Reconnecting…" : "Reconnect this drive",
+        icon: "refresh",
+        disabled: isRunning,
+        run: signInAgain,
+      }}
+    />
   );
 }
 

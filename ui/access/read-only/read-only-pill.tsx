@@ -22,6 +22,8 @@ import { ReadOnlyDialog } from "./read-only-dialog";
 
 interface ReadOnlyPillProps {
   isCompact: boolean;
+  /** Another dialog has to be dealt with first. */
+  waits: boolean;
   onLogout: Logout;
 }
 
@@ -29,7 +31,7 @@ export function ReadOnlyPill(props: ReadOnlyPillProps) {
   return desktopBridge()?.api.appMode ? <AppModeNotice {...props} /> : null;
 }
 
-function AppModeNotice({ isCompact, onLogout }: ReadOnlyPillProps) {
+function AppModeNotice({ isCompact, waits, onLogout }: ReadOnlyPillProps) {
   const { snapshot, isOpen, setOpen, refresh, allowReopening } = useAppMode();
   if (!snapshot) return null;
   const connecting = connectingPresentationFor(snapshot);
@@ -49,7 +51,7 @@ function AppModeNotice({ isCompact, onLogout }: ReadOnlyPillProps) {
       {feedback && (
         <ReadOnlyDialog
           {...{ feedback, refresh, onLogout, allowReopening }}
-          open={isOpen}
+          open={isOpen && !waits}
           onClose={() => setOpen(false)}
         />
       )}

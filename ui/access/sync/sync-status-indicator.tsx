@@ -19,19 +19,25 @@ import { backupStatusService } from "./backup-status-service";
 import { BackupStatusModal } from "./family-sharing-dialog";
 import { SyncFailureDialog } from "./sync-failure-dialog";
 
-export function SyncStatusIndicator({ isCompact }: { isCompact: boolean }) {
+interface SyncStatusIndicatorProps {
+  isCompact: boolean;
+  onFailureOpen(isOpen: boolean): void;
+}
+
+export function SyncStatusIndicator(props: SyncStatusIndicatorProps) {
   return (
     // The welcome tour points at it.
     <Box data-tour="sync-status" sx={{ display: "flex", ml: 2 }}>
-      {isDesktopShell() && <SyncBadge isCompact={isCompact} />}
+      {isDesktopShell() && <SyncBadge {...props} />}
     </Box>
   );
 }
 
-function SyncBadge({ isCompact }: { isCompact: boolean }) {
+function SyncBadge({ isCompact, onFailureOpen }: SyncStatusIndicatorProps) {
   const theme = useTheme();
   const { status, isFailureOpen, closeFailure } = useSyncStatus();
   const [isSharingOpen, setSharingOpen] = useState(false);
+  useEffect(() => onFailureOpen(isFailureOpen), [isFailureOpen, onFailureOpen]);
   // Until the first answer the badge keeps its place and says nothing.
   if (status === undefined) return null;
 

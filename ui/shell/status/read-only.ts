@@ -2,6 +2,7 @@
 const DURABLE_KINDS = new Set([
   "locked",
   "offline",
+  "refused",
   "signInRequired",
   "passwordChanged",
   "dataUpToDateFailed",
