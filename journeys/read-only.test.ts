@@ -18,6 +18,7 @@ afterAll(async () => {
 const button = ({ page }: RunningApp, name: string | RegExp) => page.getByRole("button", { name });
 const notice = ({ page }: RunningApp) =>
   page.getByRole("dialog", { name: "Zelvanti is read only" });
+const focused = ({ page }: RunningApp) => page.locator(":focus");
 const isWritable = async (app: RunningApp) =>
   (await app.call<{ mode: string }>("appMode.getSnapshot")).mode === "read_write";
 
@@ -57,6 +58,25 @@ test("it takes the editing over from the list of devices", async () => {
   await device("Laptop").getByText("Editing now").waitFor();
   expect(await isWritable(laptop)).toBe(true);
   expect(await button(laptop, /^Read only/).count()).toBe(0);
+  // The keyboard goes on from there.
+  await focused(laptop).getByText("Laptop").waitFor();
+});
+
+test("a lock that is free again is taken with the keyboard, which then is on the page", async () => {
+  const { page } = desktop;
+  expect(await desktop.call("appMode.ensureReady")).toEqual({ canWrite: false });
+  await notice(desktop).getByText("Laptop").waitFor();
+  await notice(desktop).getByRole("button", { name: "Close" }).click();
+  await laptop.quit();
+  await button(desktop, /^Read only/).press("Enter");
+  await button(desktop, "Try again").press("Enter");
+  await notice(desktop).waitFor({ state: "detached" });
+  expect(await isWritable(desktop)).toBe(true);
+  await page.locator("main:focus").waitFor();
+
+  await desktop.quit();
+  await laptop.restart();
+  await laptop.signIn();
 });
 
 test("a refused removal of a drive closes its question, and a failed one stays to be tried again", async () => {
@@ -90,33 +110,49 @@ test("a refused removal of a drive closes its question, and a failed one stays t
 });
 
 test("a lapsed Google sign-in is renewed from where it shows", async () => {
-  laptop.world.google.revokeAccess(OWNER);
+  const choose = async (name: string) => {
+    await button(laptop, /^More actions/).click();
+    await laptop.page.getByRole("menuitem", { name }).click();
+  };
   await button(laptop, /Manage family sharing/).click();
-  await button(laptop, /^More actions/).click();
-  await laptop.page.getByRole("menuitem", { name: "Force Sync" }).click();
+  laptop.world.google.revokeAccess(OWNER);
+  await choose("Force Sync");
   const failure = laptop.page.getByRole("dialog", { name: /not synced to every Drive/ });
   await failure.getByText(/^Sync failed: Your Google sign-in is no longer valid/).waitFor();
   await failure.getByRole("button", { name: "Reconnect this drive" }).click();
   await laptop.consent({ email: OWNER });
   await failure.waitFor({ state: "detached" });
+
+  laptop.world.google.revokeAccess(OWNER);
+  await choose("Force Sync");
+  await laptop.page.getByText(/^Sync failed: Your Google sign-in is no longer valid/).waitFor();
+  await choose("Reconnect");
+  await laptop.consent({ email: OWNER });
+  await laptop.page.getByText("Synced to Drive").first().waitFor();
   await laptop.page.keyboard.press("Escape");
   await button(laptop, /^Synced to Drive/).waitFor();
   expect(await isWritable(laptop)).toBe(true);
 });
 
-test("one that lapsed while Zelvanti was closed leads back to a writable vault too", async () => {
+test("one that lapsed while Zelvanti was closed says so in one dialog at a time", async () => {
   await laptop.quit();
-  laptop.world.google.revokeAccess(OWNER);
+  const { google } = laptop.world;
+  google.revokeAccess(OWNER);
+  const hold = google.hold({ operation: "refresh" }, "before");
   await laptop.restart();
   await unlock(laptop);
-  await notice(laptop).getByText("Can't reach Google Drive").waitFor();
-  await notice(laptop).getByRole("button", { name: "Close" }).click();
-  await button(laptop, /^Sync failed/).click();
-  await button(laptop, /^More actions/).click();
-  await laptop.page.getByRole("menuitem", { name: "Reconnect" }).click();
+  await button(laptop, /^Connecting/).waitFor();
+  google.letGo(hold);
+
+  const failure = laptop.page.getByRole("dialog", { name: /not synced to every Drive/ });
+  await failure.getByRole("button", { name: "Reconnect this drive" }).waitFor();
+  await expect.poll(() => laptop.page.getByRole("dialog").count()).toBe(1);
+  await failure.getByRole("button", { name: "Close" }).click();
+  await notice(laptop).getByText("Your Google sign-in is no longer valid").waitFor();
+  await notice(laptop).getByRole("button", { name: "Reconnect this drive" }).click();
   await laptop.consent({ email: OWNER });
-  await button(laptop, "Close").click();
+  await notice(laptop).waitFor({ state: "detached" });
   await button(laptop, /^Synced to Drive/).waitFor();
-  await expect.poll(() => isWritable(laptop)).toBe(true);
+  expect(await isWritable(laptop)).toBe(true);
   expect(await button(laptop, /^Read only/).count()).toBe(0);
 });

@@ -72,7 +72,7 @@ const FEEDBACK: Record<ReadOnlyKind, Words> = {
     action: "retry",
   },
   refused: {
-    icon: "cloud-alert",
+    icon: "alert-triangle",
     pillLabel: "Read only",
     tooltip: "Zelvanti is read only. Click for details.",
     body: "",

@@ -6,6 +6,7 @@ import { useEffect, useRef, useState } from "react";
 import type { AppModeSnapshot } from "../../../common/records/app-mode";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
+import { CONTENT_AREA_ID } from "../../shell/frame/layout";
 import { MinimalistIcon } from "../../shell/icons";
 import { isDurableReadOnly } from "../../shell/status/read-only";
 import { ConnectingLabel } from "../animated-ellipsis";
@@ -150,6 +151,14 @@ function useAppMode() {
       endRefusals?.();
     };
   }, []);
+
+  // The pill that opened the dialog is gone once the vault can be changed.
+  const wasOpen = useRef(false);
+  useEffect(() => {
+    const hasLostFocus = wasOpen.current && document.activeElement === document.body;
+    if (!isOpen && hasLostFocus) document.getElementById(CONTENT_AREA_ID)?.focus();
+    wasOpen.current = isOpen;
+  }, [isOpen]);
 
   return { snapshot, isOpen, setOpen, refresh, allowReopening };
 }

@@ -7,7 +7,7 @@ import CircularProgress from "@mui/material/CircularProgress";
 import Divider from "@mui/material/Divider";
 import { alpha, type Theme, useTheme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import type { DevicesStatus, RegisteredDevice } from "../../../common/records/devices";
 import { track } from "../../shell/analytics";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
@@ -27,6 +27,7 @@ export function DevicesSection() {
   const { status, isLoading, error, load } = useDevices();
   const [isAsking, setAsking] = useState(false);
   const [isTakingOver, setTakingOver] = useState(false);
+  const [hasTriedTakeOver, setTriedTakeOver] = useState(false);
   const lock = status?.ok ? status.lock : undefined;
 
   const takeOver = async () => {
@@ -37,6 +38,7 @@ export function DevicesSection() {
     try {
       await appMode.ensureReady({ resume: true, forceAcquireLock: true });
       setAsking(false);
+      setTriedTakeOver(true);
       await load();
     } catch (failure) {
       logger.error("DevicesSection: edit on this device failed", failure);
@@ -81,6 +83,7 @@ export function DevicesSection() {
               key={device.deviceId}
               device={device}
               isThisDevice={isThisDevice}
+              takesFocus={isThisDevice && hasTriedTakeOver}
               isEditingNow={state !== "free" && device.deviceId === holderDeviceId}
               showEditOnThisDevice={state === "heldByOther" && isThisDevice}
               onEditOnThisDevice={() => setAsking(true)}
@@ -145,6 +148,8 @@ function useDevices() {
 interface DeviceRowProps {
   device: RegisteredDevice;
   isThisDevice: boolean;
+  /** The button that had it is gone. */
+  takesFocus: boolean;
   isEditingNow: boolean;
   showEditOnThisDevice: boolean;
   onEditOnThisDevice(): void;
@@ -152,12 +157,16 @@ interface DeviceRowProps {
 }
 
 function DeviceRow(props: DeviceRowProps) {
-  const { device, isThisDevice, isEditingNow, showEditOnThisDevice } = props;
+  const { device, isThisDevice, takesFocus, isEditingNow, showEditOnThisDevice } = props;
   const look = useRowLook(isThisDevice, isEditingNow);
+  const element = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    if (takesFocus) element.current?.focus();
+  }, [takesFocus]);
   // A computer joins the household's list with its first backup.
   const hasSynced = device.lastSyncedAt !== "" || device.registeredAt !== "";
   return (
-    <Box component="li" sx={[getContentCardSxNoHover, row, look.card]}>
+    <Box component="li" ref={element} tabIndex={-1} sx={[getContentCardSxNoHover, row, look.card]}>
       <Box sx={[badge, look.badge]}>
         <MinimalistIcon name={platformIconName(device.platform)} size="base" />
       </Box>
@@ -210,6 +219,7 @@ function useRowLook(isThisDevice: boolean, isEditingNow: boolean) {
 }
 
 const row = {
+  outline: "none",
   px: 2.5,
   py: 2,
   display: "flex",

@@ -46,7 +46,7 @@ export function AppLayout({ children, status, onLogout }: AppLayoutProps) {
           {...{ collapsed, viewportWidth, menu, flyout }}
           onProfileClick={(event) => setAccountAnchor(event.currentTarget)}
         />
-        <Box component="main" id={CONTENT_AREA_ID} sx={content}>
+        <Box component="main" id={CONTENT_AREA_ID} tabIndex={-1} sx={content}>
           {children}
         </Box>
       </Box>
@@ -83,6 +83,7 @@ const content = (theme: Theme) => ({
   mb: "1px",
   overflow: "auto",
   scrollbarWidth: "none",
+  outline: "none",
   backgroundColor: theme.palette.background.paper,
   border: `1px solid ${theme.palette.divider}`,
   borderRadius: theme.custom.borderRadius.xl,
