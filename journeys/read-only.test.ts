@@ -146,7 +146,8 @@ test("one that lapsed while Zelvanti was closed says so in one dialog at a time"
 
   const failure = laptop.page.getByRole("dialog", { name: /not synced to every Drive/ });
   await failure.getByRole("button", { name: "Reconnect this drive" }).waitFor();
-  await expect.poll(() => laptop.page.getByRole("dialog").count()).toBe(1);
+  // Also one that lies below, where nothing can be reached.
+  await expect.poll(() => laptop.page.locator("[role=dialog]").count()).toBe(1);
   await failure.getByRole("button", { name: "Close" }).click();
   await notice(laptop).getByText("Your Google sign-in is no longer valid").waitFor();
   await notice(laptop).getByRole("button", { name: "Reconnect this drive" }).click();
@@ -155,4 +156,24 @@ test("one that lapsed while Zelvanti was closed says so in one dialog at a time"
   await button(laptop, /^Synced to Drive/).waitFor();
   expect(await isWritable(laptop)).toBe(true);
   expect(await button(laptop, /^Read only/).count()).toBe(0);
+});
+
+test("a full Google storage is called that, and isn't in the way once there is room", async () => {
+  const { google } = laptop.world;
+  await laptop.quit();
+  google.setStorageLimit(OWNER, 1000);
+  const hold = google.hold({ operation: "download", name: "sync_lock.json" }, "before");
+  await laptop.restart();
+  await unlock(laptop);
+  await google.held(hold);
+  await button(laptop, /^Connecting/).waitFor();
+  google.letGo(hold);
+
+  const failure = laptop.page.getByRole("dialog", { name: /not synced to every Drive/ });
+  await failure.getByText(/^Sync failed: Your Google storage is full/).waitFor();
+  google.setStorageLimit(OWNER, 1e9);
+  await failure.getByRole("button", { name: "Try again" }).click();
+  await failure.waitFor({ state: "detached" });
+  expect(await isWritable(laptop)).toBe(true);
+  expect(await laptop.page.getByRole("dialog").count()).toBe(0);
 });

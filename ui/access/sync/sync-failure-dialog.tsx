@@ -8,6 +8,7 @@ import DialogTitle from "@mui/material/DialogTitle";
 import Typography from "@mui/material/Typography";
 import { useState } from "react";
 import type { DriveSyncEntry, SyncStatus } from "../../../common/records/backup";
+import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { isSignInFailure } from "../../shell/status/backup-status";
@@ -19,6 +20,12 @@ interface SyncFailureDialogProps {
   open: boolean;
   status: SyncStatus | null;
   onClose(): void;
+}
+
+/** The same trouble may keep the vault read-only, and then nothing is backed up either. */
+async function backUpAgain(emailId: number): Promise<void> {
+  await desktopBridge()?.api.appMode.ensureReady({ resume: true });
+  await backupStatusService.triggerSync([emailId], true);
 }
 
 export function SyncFailureDialog({ open, status, onClose }: SyncFailureDialogProps) {
@@ -44,7 +51,7 @@ export function SyncFailureDialog({ open, status, onClose }: SyncFailureDialogPr
     if (status !== "error") return null;
     const [label, action] = isSignInFailure(syncError)
       ? ["Reconnect this drive", () => reconnect(emailId)]
-      : ["Try again", () => backupStatusService.triggerSync([emailId], true)];
+      : ["Try again", () => backUpAgain(emailId)];
     return (
       <Button
         variant="contained"
