@@ -174,8 +174,11 @@ export class SyncLockService {
       if (file && record?.state === "free") {
         ownFileId = await writeLockFile(drive, file.fileId, lock, beforeEachTry);
       } else {
+        if (file) {
+          const holder = record?.deviceId;
+          logger.info("SyncLockService: force-taking lock held by another device", holder);
+        }
         // Also when there is none: another computer may still believe that it holds the lock.
-        logger.info("SyncLockService: force-taking lock held by another device", record?.deviceId);
         CloudKnowledge.getInstance().lockIsBeingTakenOver();
         ownFileId = await replaceLockFile(drive, file?.allFileIds ?? [], lock, beforeEachTry);
       }
