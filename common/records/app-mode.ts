@@ -62,6 +62,11 @@ export function isSettledReadOnly(snapshot: AppModeSnapshot): boolean {
   );
 }
 
+/** A newer version has changed the vault, and only that can go on with it. */
+export function isAppOutdated({ gates }: AppModeSnapshot): boolean {
+  return Object.values(gates).some(({ state }) => state === "appOutdated");
+}
+
 export function isSyncLockConnecting(snapshot: AppModeSnapshot): boolean {
   return isGateAtWork(snapshot, "syncLock");
 }

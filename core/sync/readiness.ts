@@ -2,6 +2,7 @@
  * Makes the vault writable after sign-in, step by step: this computer holds the edit lock, then has
  * the latest data, then the schema of this build. A step that fails stops the ones behind it.
  */
+import { isAppOutdated } from "../../common/records/app-mode";
 import { logger } from "../app/log";
 import { platform } from "../platform/platform";
 import { AppModeService } from "./app-mode";
@@ -29,7 +30,10 @@ export class ReadinessChain {
   /** Answers whether the vault is writable. A call while a chain runs shares it, whatever its options. */
   async run(options: EnsureReadyOptions = {}): Promise<boolean> {
     const { session } = this.lock;
-    await this.chains.run(session, () => this.carryOut(session, options));
+    await this.chains.run(session, async () => {
+      await this.carryOut(session, options);
+      await this.giveLockBackIfOutdated(session);
+    });
     return session === this.lock.session && AppModeService.getInstance().canWrite();
   }
 
@@ -50,8 +54,6 @@ export class ReadinessChain {
     if (isNeeded("dataUpToDate")) await this.ensureDataUpToDate();
     if (isOver() || !passes("syncLock") || !passes("dataUpToDate")) return;
     if (isNeeded("schemaCompatible")) await this.ensureSchemaReady();
-    const { schemaCompatible } = AppModeService.getInstance().getSnapshot().gates;
-    if (!isOver() && schemaCompatible?.state === "appOutdated") await this.giveLockBack(isOver);
   }
 
   private async acquireSyncLock(force: boolean, quietly: boolean): Promise<void> {
@@ -89,14 +91,12 @@ export class ReadinessChain {
     }
   }
 
-  /**
-   * Nothing can be changed here before an update of the application, so others shouldn't have to
-   * wait. As at a sign-out, unsent edits keep the lock.
-   */
-  private async giveLockBack(isOver: () => boolean): Promise<void> {
+  /** Nothing can be changed here before an update. As at a sign-out, unsent edits keep the lock. */
+  private async giveLockBackIfOutdated(session: number): Promise<void> {
+    if (!isAppOutdated(AppModeService.getInstance().getSnapshot()) || !passes("syncLock")) return;
     if (CloudKnowledge.getInstance().isPrimaryBehind()) return;
     const released = await within(RELEASE_LIMIT_MS, this.lock.release());
-    if (released?.answer.success && !isOver()) this.lock.reportReleased();
+    if (released?.answer.success && session === this.lock.session) this.lock.reportReleased();
   }
 }
 

@@ -166,10 +166,6 @@ export class BackupStatusService {
 
   private describe(drive: EmailAccountRecord, currentVersion: number): DriveSyncEntry {
     const row = this.rows.getByEmailId(drive.id);
-    // While Google doesn't let the edit lock be taken, no backup is tried, and this is the trouble.
-    const { syncLock } = AppModeService.getInstance().getSnapshot().gates;
-    const refusal = drive.is_master_account ? syncLock?.refusal : undefined;
-    const status = refusal ? "error" : statusOf(drive, row, currentVersion);
     return {
       emailId: drive.id,
       email: drive.email,
@@ -177,11 +173,11 @@ export class BackupStatusService {
       providerDisplayName:
         StorageProviderRegistry.getProviderInfo(drive.provider)?.displayName ?? drive.provider,
       isPrimary: drive.is_master_account,
-      status: this.syncingEmails.has(drive.id) ? "syncing" : status,
+      status: this.syncingEmails.has(drive.id) ? "syncing" : statusOf(drive, row, currentVersion),
       lastBackupAt: row?.latest_backup_db_at ?? null,
       lastSyncAt: row?.last_sync_at ?? null,
       lastSyncStatus: row?.last_sync_status ?? null,
-      syncError: refusal ?? row?.last_sync_error ?? null,
+      syncError: lockTroubleOf(drive) ?? row?.last_sync_error ?? null,
     };
   }
 
@@ -225,6 +221,7 @@ function statusOf(
   row: BackupStatusRow | undefined,
   currentVersion: number,
 ): DriveStatus {
+  if (lockTroubleOf(drive)) return "error";
   if (!row) return "never_synced";
   if (row.last_sync_status === "failure") return "error";
   // The primary drive has the data only when its board says so: that is what other computers go by.
@@ -232,6 +229,12 @@ function statusOf(
     ? CloudKnowledge.getInstance().primaryHasVersion(currentVersion)
     : (row.latest_backup_db_version ?? 0) >= currentVersion;
   return hasLatest ? "synced" : "out_of_sync";
+}
+
+/** While Google doesn't let the edit lock be taken, no backup is tried that could tell of it. */
+function lockTroubleOf({ is_master_account }: EmailAccountRecord): string | undefined {
+  const { syncLock } = AppModeService.getInstance().getSnapshot().gates;
+  return is_master_account ? syncLock?.refusal : undefined;
 }
 
 function refusal(message: string): AddDriveResult {

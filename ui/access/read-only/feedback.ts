@@ -2,6 +2,7 @@
 import {
   type AppModeSnapshot,
   type GateStatus,
+  isAppOutdated,
   isDataUpToDateChecking,
   isGateAtWork,
   isSchemaMigrating,
@@ -170,7 +171,7 @@ export function feedbackPresentationFor(snapshot: AppModeSnapshot): ReadOnlyFeed
   if (snapshot.mode === "read_write") return null;
   const { gates, primaryBlockingGate } = snapshot;
   // Such an application gives the edit lock back; that isn't what keeps it from editing.
-  if (gates.schemaCompatible?.state === "appOutdated") return feedback("appOutdated");
+  if (isAppOutdated(snapshot)) return feedback("appOutdated");
   if (primaryBlockingGate === "dataUpToDate") return dataUpToDateFeedbackFor(gates.dataUpToDate);
   if (primaryBlockingGate === "schemaCompatible") return schemaFeedbackFor(gates.schemaCompatible);
   const lock = primaryBlockingGate && gates.syncLock;
