@@ -164,8 +164,17 @@ export class BackupStatusService {
     };
   }
 
+  /** While Google doesn't let the edit lock be taken, no backup is tried that could tell of it. */
+  private rowOf({ id, is_master_account }: EmailAccountRecord): BackupStatusRow | undefined {
+    const row = this.rows.getByEmailId(id);
+    const { syncLock } = AppModeService.getInstance().getSnapshot().gates;
+    if (!is_master_account || !syncLock?.refusal) return row;
+    const trouble = { last_sync_status: "failure", last_sync_error: syncLock.refusal };
+    return { ...row, ...trouble } as BackupStatusRow;
+  }
+
   private describe(drive: EmailAccountRecord, currentVersion: number): DriveSyncEntry {
-    const row = this.rows.getByEmailId(drive.id);
+    const row = this.rowOf(drive);
     return {
       emailId: drive.id,
       email: drive.email,
@@ -177,7 +186,7 @@ export class BackupStatusService {
       lastBackupAt: row?.latest_backup_db_at ?? null,
       lastSyncAt: row?.last_sync_at ?? null,
       lastSyncStatus: row?.last_sync_status ?? null,
-      syncError: lockTroubleOf(drive) ?? row?.last_sync_error ?? null,
+      syncError: row?.last_sync_error ?? null,
     };
   }
 
@@ -221,7 +230,6 @@ function statusOf(
   row: BackupStatusRow | undefined,
   currentVersion: number,
 ): DriveStatus {
-  if (lockTroubleOf(drive)) return "error";
   if (!row) return "never_synced";
   if (row.last_sync_status === "failure") return "error";
   // The primary drive has the data only when its board says so: that is what other computers go by.
@@ -229,12 +237,6 @@ function statusOf(
     ? CloudKnowledge.getInstance().primaryHasVersion(currentVersion)
     : (row.latest_backup_db_version ?? 0) >= currentVersion;
   return hasLatest ? "synced" : "out_of_sync";
-}
-
-/** While Google doesn't let the edit lock be taken, no backup is tried that could tell of it. */
-function lockTroubleOf({ is_master_account }: EmailAccountRecord): string | undefined {
-  const { syncLock } = AppModeService.getInstance().getSnapshot().gates;
-  return is_master_account ? syncLock?.refusal : undefined;
 }
 
 function refusal(message: string): AddDriveResult {
