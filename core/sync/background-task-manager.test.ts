@@ -136,6 +136,26 @@ describe("one backup at a time", () => {
   });
 });
 
+it("finishes what it began when nobody is there any more, and gives the edit lock back", async () => {
+  await tasks.ensureAppModeReady();
+  await tasks.runBackupSync();
+  type("the last edit");
+  vault.google.forgetRequests();
+  const hold = vault.google.hold({ email: ASHA, name: "zelvanti.enc" }, "before");
+  const run = tasks.runBackupSync();
+  await vault.google.held(hold);
+  await vault.clock.advance(601_000);
+  const signedOut = SecurityService.getInstance().performCleanup({ releaseLock: true });
+  vault.google.letGo(hold);
+  await signedOut;
+  expect((await run).map(({ status }) => status)).toEqual(["success", "success"]);
+  const sent = vault.google.requests().filter(({ operation }) => operation === "update");
+  expect(sent.filter(({ email, name }) => email === ASHA && name === "zelvanti.enc")).toHaveLength(
+    1,
+  );
+  expect(vault.google.readJson(ASHA, "sync_lock.json")).toMatchObject({ state: "free" });
+});
+
 describe("after a master-password reset", () => {
   beforeEach(() => {
     DatabaseBackupService.getInstance().useRecoverySession(() => ({

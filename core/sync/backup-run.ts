@@ -3,6 +3,7 @@
  * through a take-over, must not overwrite what the new holder has sent.
  */
 import { platform } from "../platform/platform";
+import { SessionManager } from "../security/session";
 import { DatabaseService } from "../store/database";
 import { isFreshReading } from "./lock-file";
 import { LockWatch } from "./lock-watch";
@@ -16,11 +17,12 @@ export class BackupRunEnded extends Error {
 }
 
 export interface BackupRunOptions {
-  /** The last run before sign-out goes on although the session has timed out. */
+  /** The last run before sign-out begins although the session has timed out. */
   evenIfTimedOut?: boolean;
 }
 
 export class BackupRun {
+  /** What began in time is finished: a slow line leaves none to send it all again. */
   readonly evenIfTimedOut: boolean;
   private readonly lock = SyncLockService.getInstance();
   private readonly tenure = this.lock.tenure;
@@ -29,7 +31,7 @@ export class BackupRun {
   private looking: Promise<void> | null = null;
 
   constructor({ evenIfTimedOut = false }: BackupRunOptions = {}) {
-    this.evenIfTimedOut = evenIfTimedOut;
+    this.evenIfTimedOut = evenIfTimedOut || SessionManager.getInstance().isSessionActive();
   }
 
   /** True once the session is over or the lock was lost, even if it was taken again since. */
