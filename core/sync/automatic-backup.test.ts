@@ -3,11 +3,18 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { isSignInFailure } from "../../common/sign-in";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { PathManager } from "../app/paths";
+import { OSKeystoreService } from "../security/key-ring-store";
 import { SecurityService } from "../security/security-service";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
-import { BackupStatusService } from "./backup/backup-status";
-import { openVaultWithDrives, ROHAN, type VaultWithDrives } from "./backup/test-drives";
+import { BackupStatusRepository, BackupStatusService } from "./backup/backup-status";
+import {
+  ASHA,
+  addDocument,
+  openVaultWithDrives,
+  ROHAN,
+  type VaultWithDrives,
+} from "./backup/test-drives";
 
 const tasks = BackgroundTaskManager.getInstance();
 let vault: VaultWithDrives<GoogleDouble>;
@@ -48,6 +55,11 @@ function backupsSince(start: number): number[] {
     .map(({ startTime }) => Math.round((startTime.getTime() - start) / 1000));
 }
 
+const statuses = () =>
+  BackupStatusService.getInstance()
+    .getOverallSyncStatus()
+    .emails.map(({ status }) => status);
+
 const uploads = () => vault.google.requests().filter(({ operation }) => operation === "update");
 
 it("backs one edit up 5 s after it was noticed, and then leaves the drives alone", async () => {
@@ -79,6 +91,59 @@ it("tries again after 5 minutes when a backup failed, without any new edit", asy
   await pass(320);
   expect(backupsSince(start)).toEqual([6, 306]);
   expect(BackupStatusService.getInstance().getOverallSyncStatus().status).toBe("synced");
+});
+
+it("tries a second drive again by itself too, and sends the others nothing", async () => {
+  type("for both");
+  const lost = { operation: "write", email: ROHAN, name: "zelvanti.enc", status: 400 } as const;
+  vault.google.trouble(lost);
+  await pass(10);
+  expect(statuses()).toEqual(["synced", "error"]);
+  vault.google.forgetRequests();
+  await pass(310);
+  expect(statuses()).toEqual(["synced", "synced"]);
+  expect(uploads().filter(({ email }) => email === ASHA)).toEqual([]);
+});
+
+it("lets only a backup that works clear a failure, also when there is nothing new to send", async () => {
+  vault.google.revokeAccess(ASHA);
+  await tasks.runBackupSync([vault.ashaId], "backup-sync-manual-force", true);
+  const trouble = () => BackupStatusService.getInstance().getOverallSyncStatus().emails[0];
+  expect(isSignInFailure(trouble()?.syncError)).toBe(true);
+  await tasks.runBackupSync();
+  expect(trouble()).toMatchObject({ status: "error" });
+  expect(isSignInFailure(trouble()?.syncError)).toBe(true);
+
+  const tokens = vault.google.tokensFor(ASHA);
+  await OSKeystoreService.getInstance().storeEncryptedOAuthData(ASHA, tokens);
+  await tasks.runBackupSync();
+  expect(trouble()).toMatchObject({ status: "synced", syncError: null });
+});
+
+it("forgets a failure that came along with data of another computer", async () => {
+  const rows = new BackupStatusRepository();
+  const version = vault.database.getCurrentVersion();
+  // Each image is made before anybody knows that it will arrive.
+  const row = { latestBackupDbVersion: version - 1, lastSyncStatus: "failure" } as const;
+  rows.createOrUpdateStatus(vault.ashaId, row);
+  vault.google.forgetRequests();
+  await tasks.runBackupSync();
+  expect(statuses()).toEqual(["synced", "synced"]);
+  expect(uploads()).toEqual([]);
+});
+
+it("sends the vault no second time when only a document is missing", async () => {
+  addDocument(vault.database, "scan");
+  vault.google.trouble({ operation: "create", name: "scan.pdf", status: 400, times: "always" });
+  await pass(10);
+  expect(statuses()).toEqual(["error", "error"]);
+  vault.google.forgetRequests();
+  await pass(300);
+  const tried = vault.google.requests().filter(({ operation }) => /create|update/.test(operation));
+  expect(tried.map(({ name }) => name)).toEqual(["scan.pdf", "scan.pdf"]);
+  vault.google.calm();
+  await pass(310);
+  expect(statuses()).toEqual(["synced", "synced"]);
 });
 
 it("still comes when a clean-up of the drives was going on as it was due", async () => {

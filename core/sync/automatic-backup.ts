@@ -1,6 +1,6 @@
 /**
- * Starts backups by itself: soon after the last change of the vault, and again as long as the
- * primary drive lacks anything that was typed here.
+ * Starts backups by itself: soon after the last change of the vault, and again as long as a drive
+ * lacks anything.
  */
 import { BackgroundEvent } from "../../common/events";
 import { logger } from "../app/log";
@@ -10,7 +10,7 @@ import { SessionManager } from "../security/session";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
-import { CloudKnowledge } from "./cloud-knowledge";
+import { BackupSyncOrchestrator } from "./backup-runs";
 
 /** Changes count as one burst until they have paused for so long. */
 const DEBOUNCE_MS = 5_000;
@@ -80,13 +80,13 @@ export class AutoSyncOrchestrator {
       if (isBusy) return this.expectOverdue(DEBOUNCE_MS);
       // While changes go on, their own timers decide.
       if (this.timers.has("longestWait")) return;
-      const isDue =
-        AppModeService.getInstance().canWrite() && CloudKnowledge.getInstance().isPrimaryBehind();
-      if (isDue) return this.checkAndTriggerSync();
+      if (!AppModeService.getInstance().canWrite()) return;
+      const drives = BackupSyncOrchestrator.getInstance().listDrivesBehind();
+      if (drives.length > 0) return this.checkAndTriggerSync(drives);
     });
   }
 
-  async checkAndTriggerSync(): Promise<void> {
+  async checkAndTriggerSync(emailIds: number[] = []): Promise<void> {
     if (!this.isActive) return;
     if (!SessionManager.getInstance().isSessionActive()) {
       return void logger.debug("AutoSyncOrchestrator: No session, no backup");
@@ -98,7 +98,7 @@ export class AutoSyncOrchestrator {
     // Whoever still types has the end of it backed up by the quiet period's own run.
     this.cancel("longestWait", "overdue");
     try {
-      await tasks.runBackupSync([], "backup-sync-auto");
+      await tasks.runBackupSync(emailIds, "backup-sync-auto");
     } catch (error) {
       logger.error("AutoSyncOrchestrator: Automatic backup failed", error);
     }

@@ -10,7 +10,11 @@ import { logger } from "../app/log";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
-import { BackupStatusRepository, BackupStatusService } from "./backup/backup-status";
+import {
+  BackupStatusRepository,
+  type BackupStatusRow,
+  BackupStatusService,
+} from "./backup/backup-status";
 import {
   CloudBackupService,
   type EmailUploadPlan,
@@ -35,7 +39,9 @@ export interface BackupRequest {
   forceDocumentReupload?: boolean;
 }
 
-interface SyncOptions extends Omit<BackupRequest, "emailIds"> {
+type Needs = Omit<BackupRequest, "emailIds">;
+
+interface SyncOptions extends Needs {
   run: BackupRun;
   afterPasswordReset?: boolean;
 }
@@ -71,7 +77,11 @@ export class BackupSyncOrchestrator {
   ): Promise<BackupSyncResult[]> {
     const drives = this.getEmailsToProcess(emailIds);
     const idsBefore = this.fileIdsOf(drives);
-    const results = await this.sendToDrives(drives, { run, force, forceDocumentReupload });
+    const results = await this.sendToDrives(drives, {
+      run,
+      force: force || ConfigService.getInstance().needsPostUpdateMetadataSync(),
+      forceDocumentReupload,
+    });
     if (run.isOver()) return results;
     const hasNewIds =
       this.fileIdsOf(drives) !== idsBefore ||
@@ -234,7 +244,6 @@ export class BackupSyncOrchestrator {
 
   private upToDate(drive: BackupDrive, version: number): BackupSyncResult {
     const { id } = drive;
-    // Data that came from this drive brings a row along that was written before its upload.
     if (!this.status.checkEmailCloudStatus(id, version).isAlreadyUpToDate) {
       this.rows.createOrUpdateStatus(id, {
         latestBackupDbVersion: version,
@@ -248,19 +257,25 @@ export class BackupSyncOrchestrator {
     return { ...resultOf(drive), status: "up_to_date", message, cloudFileId };
   }
 
+  /** The drives that lack anything, be it that their last backup failed. */
+  listDrivesBehind(): number[] {
+    const version = DatabaseService.getInstance().getCurrentVersion();
+    const behind = this.getEmailsToProcess().filter((drive) => this.planFor(drive, version, {}));
+    return behind.map(({ id }) => id);
+  }
+
   /** Null when the drive has everything. */
   private planFor(
     drive: BackupDrive,
     version: number,
-    { force = false, forceDocumentReupload = false }: SyncOptions,
+    { force = false, forceDocumentReupload = false }: Needs,
   ): EmailUploadPlan | null {
     const row = this.rows.getByEmailId(drive.id);
     const needsImage =
       force ||
-      ConfigService.getInstance().needsPostUpdateMetadataSync() ||
       // A bundle may still name an image that is gone, and then the backup opens nothing.
       row?.metadata_sync_status !== "success" ||
-      !this.hasVersion(drive, version);
+      !this.hasVersion(drive, version, row);
     const { id, email, provider, is_master_account } = drive;
     const plan: EmailUploadPlan = {
       id,
@@ -281,16 +296,34 @@ export class BackupSyncOrchestrator {
     return isNeeded ? plan : null;
   }
 
-  private hasVersion({ id, is_master_account }: BackupDrive, version: number): boolean {
-    return is_master_account
-      ? CloudKnowledge.getInstance().primaryHasVersion(version)
-      : this.status.checkEmailCloudStatus(id, version).isAlreadyUpToDate;
+  private hasVersion(
+    { is_master_account }: BackupDrive,
+    version: number,
+    row: BackupStatusRow,
+  ): boolean {
+    const isRecorded = row.latest_backup_db_version === version;
+    if (is_master_account) {
+      if (!CloudKnowledge.getInstance().primaryHasVersion(version)) return false;
+      // The data came from there, and its row tells of the time before it was sent.
+      if (!isRecorded) return true;
+    }
+    // Whatever failed since, only a backup that works clears it.
+    return isRecorded && (row.last_sync_status !== "failure" || onlyDocumentsFailed(row));
   }
 
   /** A lock that can't be read stops the primary drive only, and that later, at its first write. */
   private checkLock(run: BackupRun): Promise<void> {
     return run.beforeWrite({ is_master_account: false });
   }
+}
+
+/** They are tried again without the vault, which got there. */
+function onlyDocumentsFailed(row: BackupStatusRow): boolean {
+  return (
+    row.document_sync_status === "failure" &&
+    row.document_last_synced_at === row.last_sync_at &&
+    row.db_sync_status === "success"
+  );
 }
 
 /** The window reads the drives' status anew whenever it hears this. */

@@ -238,6 +238,7 @@ async function fetchOnlyCopies(drive: OpenDrive, emailId: number): Promise<void>
 function backupIsIncomplete(emailId: number, error: unknown): void {
   new DocumentSyncRepository().updateSyncStatusToPendingForDrive(emailId);
   new BackupStatusRepository().createOrUpdateStatus(emailId, {
+    latestBackupDbVersion: null,
     lastSyncStatus: "failure",
     lastSyncError: (error instanceof Error && error.message) || "Unknown error",
   });
