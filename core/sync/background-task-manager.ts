@@ -298,6 +298,16 @@ export class BackgroundTaskManager {
     return this.backUp(taskPrefix, { emailIds, force, forceDocumentReupload });
   }
 
+  /** The same, but after whatever is going on now. */
+  async runBackupSyncInTurn(
+    ...request: Parameters<BackgroundTaskManager["runBackupSync"]>
+  ): Promise<BackupSyncResult[]> {
+    // Of several that have waited, one comes first.
+    do await this.idle();
+    while (this.isSyncInProgress());
+    return this.runBackupSync(...request);
+  }
+
   private backUp(
     taskPrefix: string,
     request: BackupRequest,
@@ -393,7 +403,8 @@ export class BackgroundTaskManager {
     return true;
   }
 
-  private async idle(): Promise<void> {
+  /** Resolves when neither a backup nor a clean-up is going on. */
+  async idle(): Promise<void> {
     while (this.isSyncInProgress()) {
       await new Promise<void>((resolve) => this.whenIdle.push(resolve));
     }

@@ -61,12 +61,14 @@ export class BackupSyncOrchestrator {
     return BackupSyncOrchestrator.instance;
   }
 
+  /** One that was asked for may have been taken out of service since, and must stay empty then. */
   getEmailsToProcess(emailIds: number[] = []): BackupDrive[] {
-    if (emailIds.length === 0) return this.emails.getAllEmailsWithBackupEnabled();
+    const drives = this.emails.getAllEmailsWithBackupEnabled();
+    if (emailIds.length === 0) return drives;
     return emailIds.flatMap((id) => {
-      const drive = this.emails.getEmailById(id);
-      if (!drive) logger.warn("BackupSyncOrchestrator: No email with id", id);
-      return drive ? [drive] : [];
+      const drive = drives.find((drive) => drive.id === id);
+      if (!drive) logger.warn("BackupSyncOrchestrator: No drive in service with id", id);
+      return drive ?? [];
     });
   }
 

@@ -232,6 +232,41 @@ describe("taking a drive out of service", () => {
   });
 });
 
+describe("signing in anew to a second drive", () => {
+  const signInTakes = (meanwhile: () => unknown) =>
+    vi.spyOn(EmailSignInService.getInstance(), "registerEmail").mockImplementation(async () => {
+      await meanwhile();
+      await OSKeystoreService.getInstance().storeEncryptedOAuthData(ROHAN, google.tokensFor(ROHAN));
+      return { success: true, email: ROHAN };
+    });
+
+  it("waits for the backup that goes on, and then brings this drive everything", async () => {
+    google.revokeAccess(ROHAN);
+    addDocument(vault.database, "lease");
+    const hold = google.hold({ operation: "create", name: "lease.pdf", email: ASHA }, "before");
+    const running = tasks.runBackupSync();
+    await google.held(hold);
+    signInTakes(() => {});
+    const reconnected = backupRequests.reconnectEmail(vault.rohanId);
+    await vault.clock.advance(1000);
+    google.letGo(hold);
+    expect((await running).map(({ status }) => status)).toEqual(["success", "error"]);
+    expect(await reconnected).toEqual({ success: true, email: ROHAN });
+    expect(names(ROHAN)).toEqual(["lease.pdf", ...OWN_FILES]);
+    expect((await backupRequests.getSyncStatus()).emails[1]).toMatchObject({ status: "synced" });
+  });
+
+  it("brings nothing back to one that was removed while the browser waited", async () => {
+    signInTakes(() => backupRequests.removeDrive(vault.rohanId));
+    expect(await backupRequests.reconnectEmail(vault.rohanId)).toMatchObject({ success: false });
+    expect(names(ROHAN)).toEqual([]);
+    expect(await OSKeystoreService.getInstance().getEncryptedOAuthData(ROHAN)).toBeNull();
+
+    await backupRequests.triggerSync([vault.rohanId], true);
+    expect(names(ROHAN)).toEqual([]);
+  });
+});
+
 describe("signing in anew", () => {
   beforeEach(async () => {
     google.revokeAccess(ASHA);

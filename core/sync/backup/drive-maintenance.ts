@@ -45,6 +45,8 @@ const WAIT_FOR_BACKUP_MS = 5000;
 const DELETE_AT_MOST_MS = 50_000;
 const CLEANUP_LIMIT_MS = 60_000;
 
+const NOT_IN_SERVICE = "Backup not enabled for this email";
+
 // --- which files the vault knows -------------------------------------------------------------------
 
 /** The stored ids of a drive's files. */
@@ -119,8 +121,7 @@ function orphansOf(files: DriveFile[], trackedIds: Set<string>): DriveFile[] {
 export async function reconnectDrive(emailId: number): Promise<ReconnectResult> {
   const account = new EmailRepository().getEmailById(emailId);
   if (!account) return { success: false, error: "Email not found" };
-  if (!account.backup_enabled)
-    return { success: false, error: "Backup not enabled for this email" };
+  if (!account.backup_enabled) return { success: false, error: NOT_IN_SERVICE };
 
   const { email, provider } = account;
   const timestamp = new Date(platform().clock.now()).toISOString();
@@ -155,12 +156,22 @@ async function signInAndBackUp(account: EmailAccountRecord): Promise<ReconnectRe
     { targetEmail: account.email },
   );
   if (!signIn.success) return { success: false, error: signIn.error };
-  forgetSignInFailure(account.id);
   const tasks = BackgroundTaskManager.getInstance();
+  // A backup that goes on may still fail for want of this sign-in, and a removal come to its end.
+  await tasks.idle();
+  const done = { success: true as const, email: signIn.email };
+  // Signed out meanwhile: the next session finds the drive behind.
+  if (!DatabaseService.getInstance().isOpen()) return done;
+  if (!new EmailRepository().getEmailById(account.id)?.backup_enabled) {
+    await OSKeystoreService.getInstance().deleteEncryptedOAuthData(account.email);
+    return { success: false, error: NOT_IN_SERVICE };
+  }
+  forgetSignInFailure(account.id);
   // The lapsed sign-in may be what made the vault read-only.
   await tasks.ensureAppModeReady({ resume: true });
-  await tasks.runBackupSync([account.id], "backup-sync-reconnect", true, "authenticated", true);
-  return { success: true, email: signIn.email };
+  const drive = [account.id];
+  await tasks.runBackupSyncInTurn(drive, "backup-sync-reconnect", true, "authenticated", true);
+  return done;
 }
 
 /** The vault may stay read-only for another reason, and then no backup would take it away. */
