@@ -62,19 +62,22 @@ export class TokenStorage {
     }
   }
 
-  /** True also when there was none; false when it may still be there. */
+  /** True also when there was none; false when the file may still have it. */
   async deleteToken(name: string): Promise<boolean> {
     try {
-      // An unmoved copy from an earlier version would come back at the next read.
-      await platform().secrets.store.delete(CREDENTIAL_SERVICE, name);
       const { [name]: deleted, ...rest } = this.load();
       if (deleted !== undefined) this.save(rest);
-      logger.debug(`Token deleted for key: ${name}`);
-      return true;
     } catch (error) {
       logger.error(`Failed to delete token for key ${name}:`, error);
       return false;
     }
+    // An unmoved copy from an earlier version would come back at the next read. The system may keep
+    // its store locked, and whoever has been read since then has no copy there.
+    await platform()
+      .secrets.store.delete(CREDENTIAL_SERVICE, name)
+      .catch((error) => logger.warn(`No look into the credential store for key ${name}:`, error));
+    logger.debug(`Token deleted for key: ${name}`);
+    return true;
   }
 
   // --- the file ----------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
-import { readFileSync, rmSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
+import { PathManager } from "../../app/paths";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
@@ -47,6 +48,9 @@ function handLockToAnotherComputer(): void {
   const text = JSON.stringify({ ...lock, deviceId: "other" });
   google.place(ASHA, { name: "sync_lock.json", text });
 }
+
+const readKept = () =>
+  JSON.parse(readFileSync(PathManager.getInstance().getAuthSyncPath(), "utf8"));
 
 const names = (email: string) =>
   google
@@ -184,6 +188,25 @@ describe("taking a drive out of service", () => {
       provider_connected: false,
     });
     expect(await OSKeystoreService.getInstance().getEncryptedOAuthData(ROHAN)).toBeNull();
+  });
+
+  it("leaves no sign-in on the disk, also while the system's credential store is locked", async () => {
+    const keptSignIns = () => Object.keys(readKept()).length;
+    expect(keptSignIns()).toBe(2);
+    vi.spyOn(vault.platform.secrets.store, "delete").mockRejectedValue(new Error("locked"));
+    expect(await backupRequests.removeDrive(vault.rohanId)).toEqual({ success: true });
+    expect(keptSignIns()).toBe(1);
+  });
+
+  it("isn't done before the sign-in is gone from the disk", async () => {
+    const path = PathManager.getInstance().getAuthSyncPath();
+    // Nothing can be written in its place.
+    mkdirSync(`${path}.tmp`);
+    expect((await backupRequests.removeDrive(vault.rohanId)).success).toBe(false);
+    expect((await backupRequests.getSyncStatus()).emails[1]).toMatchObject({ status: "error" });
+    rmSync(`${path}.tmp`, { recursive: true });
+    expect(await backupRequests.removeDrive(vault.rohanId)).toEqual({ success: true });
+    expect(Object.keys(readKept())).toHaveLength(1);
   });
 
   it("changes nothing here when a file can't be deleted; a second try ends it", async () => {

@@ -194,8 +194,14 @@ export async function removeBackupDrive(emailId: number): Promise<CommandResult>
     if (!account.backup_enabled) return refuse("Backup is not enabled for this drive.");
     if (account.is_master_account) return refuse("Cannot remove the primary account drive.");
     await deleteVaultFiles(account);
+    // Before the drive is forgotten: as long as it is listed, the removal can be tried again.
+    const { email } = account;
+    if (!(await OSKeystoreService.getInstance().deleteEncryptedOAuthData(email))) {
+      const failure = new Error("Failed to remove drive. Please try again.");
+      backupIsIncomplete(emailId, failure);
+      throw failure;
+    }
     forgetDrive(account);
-    await OSKeystoreService.getInstance().deleteEncryptedOAuthData(account.email);
     return { success: true };
   } catch (error) {
     logger.error("DriveMaintenance: Failed to remove the drive", error);

@@ -10,6 +10,7 @@ import {
   type GoogleDouble,
   startGoogleDouble,
 } from "../../../standins/google/google-double";
+import { readIdentityToken } from "../../../standins/google/identity-token";
 import { configureLogging } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
@@ -20,6 +21,8 @@ import { playSystem } from "../../platform/played-system";
 import { type TestPlatform, useTestPlatform } from "../../platform/test-platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SessionManager } from "../../security/session";
+import { DatabaseService } from "../../store/database";
+import { EmailRepository } from "./email-accounts";
 import { emailRequests } from "./email-requests";
 import { EmailSignInService } from "./email-sign-in";
 
@@ -70,6 +73,28 @@ test("a sign-in with Drive keeps the tokens and opens the data service", async (
   });
   const accessToken = () => TokenStorage.getInstance().getToken(SERVICE_ACCESS_TOKEN);
   await expect.poll(accessToken).toBeTruthy();
+  await service.close();
+});
+
+test("the data service goes on knowing the household by its owner when a relative signs in", async () => {
+  const service = await startDataServiceDouble();
+  vi.stubEnv("ZELVANTI_SERVICE_URL", service.url);
+  const database = DatabaseService.getInstance();
+  await database.createDatabase(randomBytes(32));
+  new EmailRepository().createMasterEmail(EMAIL);
+  for (const email of ["rohan@example.com", EMAIL]) {
+    platform.opened.length = 0;
+    const result = signIns.registerEmail("gmail", "identity_drive");
+    await answerWith({ email });
+    expect(await result).toMatchObject({ success: true });
+  }
+  const known = () =>
+    service.requests().map(({ body }) => {
+      const { id_token } = body as { id_token: string };
+      return readIdentityToken(id_token, clock.now())?.email;
+    });
+  await expect.poll(known).toEqual([EMAIL]);
+  database.close();
   await service.close();
 });
 

@@ -18,6 +18,7 @@ import { type CallbackListener, listenForCallback, SignInFailure } from "./callb
 import { GmailDriveService } from "./drive-store";
 import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
 import { GoogleError, googleAddress, readJson } from "./google-request";
+import { isOwnersAccount } from "./owner-identity";
 
 export type ProviderSignInResult =
   | {
@@ -194,7 +195,7 @@ async function storeOAuthTokens(email: string, tokens: OAuthTokenSet): Promise<v
     .catch(() => false);
   if (!stored) throw new SignInFailure("TOKEN_STORAGE_FAILED");
   // Prices can wait for it, the user need not.
-  if (tokens.id_token) void signInToService(tokens.id_token);
+  if (tokens.id_token && isOwnersAccount(email)) void signInToService(tokens.id_token);
 }
 
 // --- permissions ---------------------------------------------------------------------------------

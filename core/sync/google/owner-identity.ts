@@ -1,4 +1,5 @@
 /** Lets Google vouch for the vault's owner towards a service that knows people by their Google account. */
+import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SecureWipeService } from "../../security/secure-memory";
@@ -6,6 +7,13 @@ import { SessionManager } from "../../security/session";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "./email-accounts";
 import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
+
+/** Relatives lend their drives; to the service the household is its owner. A new vault has none yet. */
+export function isOwnersAccount(email: string): boolean {
+  if (!DatabaseService.getInstance().isOpen()) return true;
+  const owner = new EmailRepository().getMasterAccountEmail();
+  return !owner || owner.email === normalizeEmail(email);
+}
 
 /** A fresh identity token; null while nobody is signed in, and when Google gives none. */
 export async function getOwnerIdentityToken(): Promise<string | null> {
