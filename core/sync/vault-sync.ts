@@ -164,7 +164,10 @@ export class VaultSyncService {
       return { ok: false, message: CANT_APPLY };
     }
     try {
-      if (!this.swapIn(staged)) return { ok: false, message: CANT_APPLY };
+      if (!this.swapIn(staged)) {
+        await reopenDatabase();
+        return { ok: false, message: CANT_APPLY };
+      }
       this.staged = null;
       if (syncLock?.ok) await this.giveLockBack(staged.account);
       return { ok: true };
@@ -435,6 +438,17 @@ async function prepareCloudDbToStaging(image: Buffer, { dek, bek }: VaultKeys): 
     throw new CheckFailed("failed", CANT_PREPARE_DATA);
   } finally {
     SecureWipeService.getInstance().wipeMultiple(image, plain);
+  }
+}
+
+/** The session goes on with the old data: without it, nobody could tell what is unsent or give the lock back. */
+async function reopenDatabase(): Promise<void> {
+  const key = SecurityService.getInstance().getCurrentDatabaseKey();
+  if (!key) return;
+  try {
+    await DatabaseService.getInstance().openDatabase(key, undefined, { deferSchema: true });
+  } finally {
+    SecureWipeService.getInstance().wipe(key);
   }
 }
 

@@ -1,0 +1,70 @@
+/** How newer data takes the place of the data here when something stands in its way. */
+import { cpSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { PathManager } from "../app/paths";
+import { SecurityService } from "../security/security-service";
+import { UNSENT_FILE } from "../store/cloud-swap";
+import { type Connection, configureEncryption, openFile } from "../store/connection";
+import { AppModeService } from "./app-mode";
+import { BackgroundTaskManager } from "./background-task-manager";
+import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
+import { VaultSyncService } from "./vault-sync";
+
+const tasks = BackgroundTaskManager.getInstance();
+let vault: VaultWithDrives<GoogleDouble>;
+let otherProgram: Connection;
+
+/** Newer data is ready to be taken over, and another program has the vault's file open. */
+beforeEach(async () => {
+  vault = await openVaultWithDrives(startGoogleDouble);
+  AppModeService.getInstance().reset();
+  tasks.onAppStartup();
+  await tasks.ensureAppModeReady();
+  await tasks.runBackupSync();
+
+  const { database } = vault;
+  const folder = PathManager.getInstance().getVaultRoot();
+  const earlier = mkdtempSync(join(tmpdir(), "zelvanti-earlier-"));
+  const key = SecurityService.getInstance().getCurrentDatabaseKey()!;
+  database.close();
+  cpSync(folder, earlier, { recursive: true });
+  await database.openDatabase(key);
+  database.getDatabase().exec("INSERT INTO notes (title) VALUES ('typed later')");
+  await tasks.runBackupSync();
+  database.close();
+  rmSync(folder, { recursive: true });
+  cpSync(earlier, folder, { recursive: true });
+  rmSync(earlier, { recursive: true });
+  await database.openDatabase(key);
+  expect(await tasks.ensureAppModeReady()).toBe(false);
+
+  database.getDatabase().pragma("busy_timeout = 0");
+  otherProgram = openFile(database.getDatabasePath(), { mustExist: true });
+  configureEncryption(otherProgram, key);
+  otherProgram.exec("SELECT * FROM notes");
+  expect(await VaultSyncService.getInstance().applyStagedCloudData()).toEqual({
+    ok: false,
+    message: "Couldn't apply the new changes right now",
+  });
+});
+
+afterEach(async () => {
+  otherProgram.close();
+  vi.unstubAllEnvs();
+  await vault.google.close();
+});
+
+it("tries again once the file is free, and keeps nothing aside that was sent", async () => {
+  otherProgram.close();
+  expect(await VaultSyncService.getInstance().applyStagedCloudData()).toEqual({ ok: true });
+  const files = readdirSync(PathManager.getInstance().getVaultRoot());
+  expect(files.filter((name) => UNSENT_FILE.test(name))).toEqual([]);
+});
+
+it("gives the edit lock back when the user quits instead", async () => {
+  await SecurityService.getInstance().performCleanup({ releaseLock: true });
+  expect(vault.google.readJson(ASHA, "sync_lock.json")).toMatchObject({ state: "free" });
+});
