@@ -1,8 +1,11 @@
 import { randomBytes } from "node:crypto";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { NotificationType } from "../../common/notifications";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { ConfigService } from "../app/config";
+import { PathManager } from "../app/paths";
 import { provideDailyServices } from "../notices/daily-updates";
 import { NotificationService } from "../notices/notifications";
 import { atSessionMoment } from "../notices/session-moments";
@@ -186,6 +189,21 @@ describe("after a master-password reset", () => {
     expect(statuses()).toEqual(["synced", "synced"]);
     const bundle = vault.google.readJson(ASHA, "metadata.json");
     expect(bundle).toMatchObject({ payload: { salt: "cd".repeat(32) } });
+  });
+
+  it.each([
+    ["the vault can't be copied", "backups/zelvanti.enc", "recovery"],
+    ["the vault can't be copied in a session", "backups/zelvanti.enc", "authenticated"],
+    ["what was sent can't be noted", "cloud-knowledge.json", "authenticated"],
+  ] as const)("names no place on the disk when %s", async (_case, file, session) => {
+    await tasks.ensureAppModeReady();
+    // Nothing can be written in the file's place.
+    mkdirSync(join(PathManager.getInstance().getVaultRoot(), `${file}.tmp`));
+    const results = await tasks.runBackupSync([vault.ashaId], "backup-sync", true, session);
+    const sentence = "An unexpected error occurred during backup. Please try again.";
+    expect(results[0]).toMatchObject({ status: "error", error: sentence });
+    const { emails } = BackupStatusService.getInstance().getOverallSyncStatus();
+    expect(emails[0]).toMatchObject({ status: "error", syncError: sentence });
   });
 
   it("counts as failed while the vault keeps changing under it", async () => {

@@ -22,6 +22,7 @@ import {
 } from "./backup/cloud-backup";
 import { type DatabaseBackupResult, DatabaseBackupService } from "./backup/database-backup";
 import { DocumentSyncService } from "./backup/document-sync";
+import { sentenceOf } from "./backup/failure-sentence";
 import { type BackupRun, BackupRunEnded } from "./backup-run";
 import { CloudKnowledge } from "./cloud-knowledge";
 import { type EmailAccountRecord, EmailRepository } from "./google/email-accounts";
@@ -412,16 +413,16 @@ function stepStatus(success: boolean | undefined): StepStatus {
   return success ? "success" : "error";
 }
 
-function imageFailure(drive: BackupDrive, image: DatabaseBackupResult): BackupSyncResult {
-  return failure(
-    resultOf(drive),
-    `Database backup failed: ${image.statusMessage}`,
-    image.error || "Database backup creation failed",
-  );
+/** With the image's sentence for the user: its `error` may name a place on the disk. */
+function imageFailure(
+  drive: BackupDrive,
+  { statusMessage }: DatabaseBackupResult,
+): BackupSyncResult {
+  return failure(resultOf(drive), `Database backup failed: ${statusMessage}`, statusMessage);
 }
 
 function unexpectedFailure(drive: BackupDrive, cause: unknown): BackupSyncResult {
-  const error = (cause instanceof Error && cause.message) || "Unknown error";
+  const error = sentenceOf(cause);
   return failure(resultOf(drive), `Unexpected error: ${error}`, error);
 }
 

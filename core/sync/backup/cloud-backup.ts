@@ -31,6 +31,7 @@ import {
   type RunDrive,
   uploadDocumentsToEmail,
 } from "./document-upload";
+import { sentenceOf } from "./failure-sentence";
 
 /** What one drive needs of a run. */
 export interface EmailUploadPlan {
@@ -185,7 +186,7 @@ class DriveUpload {
     } catch (error) {
       // Whatever it was, without a session or the lock it is no fault of the drive.
       const hasEnded = this.options.run.isOver();
-      this.result.error = messageOf(hasEnded ? new BackupRunEnded() : error);
+      this.result.error = sentenceOf(hasEnded ? new BackupRunEnded() : error);
       if (hasEnded) this.result.ended = true;
       logger.error("CloudBackupService: Backup failed for", this.plan.email, error);
     }
@@ -236,7 +237,7 @@ class DriveUpload {
       if (plan.needsMetadataUpload) {
         Object.assign(this.result, { metadataSuccess: false, metadataFileId: null });
       }
-      this.record({ ...this.lastSync(messageOf(error)) });
+      this.record({ ...this.lastSync(sentenceOf(error)) });
       throw error;
     }
   }
@@ -404,7 +405,7 @@ class DriveUpload {
       });
     } catch (error) {
       this.stopWhenOver();
-      const message = messageOf(error);
+      const message = sentenceOf(error);
       Object.assign(this.result, {
         [`${name}Success`]: false,
         [`${name}FileId`]: null,
@@ -451,7 +452,7 @@ class DriveUpload {
       this.record({ syncStateCloudFileId: fileId });
     } catch (error) {
       this.stopWhenOver();
-      logger.warn("CloudBackupService: The device board was not written", messageOf(error));
+      logger.warn("CloudBackupService: The device board was not written", error);
     }
   }
 
@@ -530,10 +531,6 @@ function hasDocument(item: DocumentSyncItem): boolean {
 /** What the drive has already and this computer hasn't fetched yet needs no second upload. */
 function canBeSentAgain({ status, cloudFileId, localPath }: DocumentSyncItem): boolean {
   return status !== "success" || !cloudFileId || hasDocumentFile(localPath);
-}
-
-function messageOf(error: unknown): string {
-  return (error instanceof Error && error.message) || "Unknown error";
 }
 
 function now(): string {

@@ -12,6 +12,7 @@ import {
   DocumentSyncRepository,
   DocumentSyncService,
 } from "./document-sync";
+import { sentenceOf } from "./failure-sentence";
 
 /** A drive, open for one run. */
 export interface RunDrive extends OpenDrive {
@@ -122,7 +123,7 @@ async function forEachDocument(
       step.doneCount++;
     } catch (error) {
       stopWhenOver();
-      const message = (error instanceof Error && error.message) || "Unknown error";
+      const message = sentenceOf(error);
       DocumentSyncService.getInstance().updateSyncFailure(
         item.documentUuid,
         drive.emailId,

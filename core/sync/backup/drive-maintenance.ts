@@ -40,6 +40,7 @@ import { within } from "../waiting";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 import { documentFilePath, hasDocumentFile, storeDocumentFile } from "./document-files";
 import { DocumentSyncRepository } from "./document-sync";
+import { sentenceOf } from "./failure-sentence";
 
 const WAIT_FOR_BACKUP_MS = 5000;
 const DELETE_AT_MOST_MS = 50_000;
@@ -205,7 +206,7 @@ export async function removeBackupDrive(emailId: number): Promise<CommandResult>
     return { success: true };
   } catch (error) {
     logger.error("DriveMaintenance: Failed to remove the drive", error);
-    return refuse((error instanceof Error && error.message) || "Unknown error");
+    return refuse(sentenceOf(error));
   } finally {
     tasks.releaseCleanupLock(taskId);
   }
@@ -257,7 +258,7 @@ function backupIsIncomplete(emailId: number, error: unknown): void {
   new BackupStatusRepository().createOrUpdateStatus(emailId, {
     latestBackupDbVersion: null,
     lastSyncStatus: "failure",
-    lastSyncError: (error instanceof Error && error.message) || "Unknown error",
+    lastSyncError: sentenceOf(error),
   });
 }
 
