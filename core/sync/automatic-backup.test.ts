@@ -1,5 +1,6 @@
 import { rmSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { DriveSyncEntry } from "../../common/records/backup";
 import { isSignInFailure } from "../../common/sign-in";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { PathManager } from "../app/paths";
@@ -15,6 +16,7 @@ import {
   ROHAN,
   type VaultWithDrives,
 } from "./backup/test-drives";
+import type { SyncStateFile } from "./cloud-vault";
 
 const tasks = BackgroundTaskManager.getInstance();
 let vault: VaultWithDrives<GoogleDouble>;
@@ -55,10 +57,9 @@ function backupsSince(start: number): number[] {
     .map(({ startTime }) => Math.round((startTime.getTime() - start) / 1000));
 }
 
-const statuses = () =>
-  BackupStatusService.getInstance()
-    .getOverallSyncStatus()
-    .emails.map(({ status }) => status);
+const drives = () => BackupStatusService.getInstance().getOverallSyncStatus().emails;
+const statuses = () => drives().map(({ status }) => status);
+const asha = () => drives()[0] as DriveSyncEntry;
 
 const uploads = () => vault.google.requests().filter(({ operation }) => operation === "update");
 
@@ -108,16 +109,14 @@ it("tries a second drive again by itself too, and sends the others nothing", asy
 it("lets only a backup that works clear a failure, also when there is nothing new to send", async () => {
   vault.google.revokeAccess(ASHA);
   await tasks.runBackupSync([vault.ashaId], "backup-sync-manual-force", true);
-  const trouble = () => BackupStatusService.getInstance().getOverallSyncStatus().emails[0];
-  expect(isSignInFailure(trouble()?.syncError)).toBe(true);
   await tasks.runBackupSync();
-  expect(trouble()).toMatchObject({ status: "error" });
-  expect(isSignInFailure(trouble()?.syncError)).toBe(true);
+  expect(asha()).toMatchObject({ status: "error" });
+  expect(isSignInFailure(asha().syncError)).toBe(true);
 
   const tokens = vault.google.tokensFor(ASHA);
   await OSKeystoreService.getInstance().storeEncryptedOAuthData(ASHA, tokens);
   await tasks.runBackupSync();
-  expect(trouble()).toMatchObject({ status: "synced", syncError: null });
+  expect(asha()).toMatchObject({ status: "synced", syncError: null });
 });
 
 it("forgets a failure that came along with data of another computer", async () => {
@@ -125,11 +124,24 @@ it("forgets a failure that came along with data of another computer", async () =
   const version = vault.database.getCurrentVersion();
   // Each image is made before anybody knows that it will arrive.
   const row = { latestBackupDbVersion: version - 1, lastSyncStatus: "failure" } as const;
-  rows.createOrUpdateStatus(vault.ashaId, row);
+  rows.createOrUpdateStatus(vault.ashaId, { ...row, dbLastSyncedAt: "2024-12-31T00:00:00.000Z" });
   vault.google.forgetRequests();
   await tasks.runBackupSync();
-  expect(statuses()).toEqual(["synced", "synced"]);
   expect(uploads()).toEqual([]);
+  const { lastModifiedAt } = vault.google.readJson(ASHA, "sync_state.json") as SyncStateFile;
+  expect(asha()).toMatchObject({ status: "synced", lastBackupAt: lastModifiedAt });
+});
+
+it("tells when a drive was backed up last, not when that was tried", async () => {
+  const { lastBackupAt } = asha();
+  await vault.clock.advance(60_000);
+  const force = () => tasks.runBackupSync([vault.ashaId], "backup-sync-manual-force", true);
+  vault.google.trouble({ operation: "write", email: ASHA, status: 400 });
+  await force();
+  expect(asha()).toMatchObject({ status: "error", lastBackupAt });
+  await force();
+  const now = new Date(vault.clock.now()).toISOString();
+  expect(asha()).toMatchObject({ status: "synced", lastBackupAt: now });
 });
 
 it("sends the vault no second time when only a document is missing", async () => {

@@ -250,6 +250,7 @@ export class BackupSyncOrchestrator {
     if (!this.status.checkEmailCloudStatus(id, version).isAlreadyUpToDate) {
       this.rows.createOrUpdateStatus(id, {
         latestBackupDbVersion: version,
+        dbLastSyncedAt: CloudKnowledge.getInstance().boardWrittenAt() ?? undefined,
         lastSyncStatus: "success",
         lastSyncError: null,
       });

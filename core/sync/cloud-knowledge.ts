@@ -81,6 +81,11 @@ export class CloudKnowledge {
     return this.read().board.dbVersion === version;
   }
 
+  /** When the vault was last backed up there, by whichever computer, as far as this one knows. */
+  boardWrittenAt(): string | null {
+    return this.read().board.lastModifiedAt;
+  }
+
   /** Does the board stand for data that this computer has to take over first? */
   isNewerThanLocal(board: SyncStateFile, localVersion: number): boolean {
     if (this.isForeign(board) && this.hasUnsentEdits(localVersion, board)) return true;

@@ -183,7 +183,8 @@ export class BackupStatusService {
         StorageProviderRegistry.getProviderInfo(drive.provider)?.displayName ?? drive.provider,
       isPrimary: drive.is_master_account,
       status: this.syncingEmails.has(drive.id) ? "syncing" : statusOf(drive, row, currentVersion),
-      lastBackupAt: row?.latest_backup_db_at ?? null,
+      // The image itself may be older, when nothing was typed since.
+      lastBackupAt: row?.db_last_synced_at ?? row?.latest_backup_db_at ?? null,
       lastSyncAt: row?.last_sync_at ?? null,
       lastSyncStatus: row?.last_sync_status ?? null,
       syncError: row?.last_sync_error ?? null,

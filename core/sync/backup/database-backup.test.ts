@@ -63,6 +63,7 @@ describe("the image", () => {
       success: true,
       statusMessage: "Using existing backup file. Database is up to date.",
       databaseVersion: database.getCurrentVersion(),
+      backupTimestamp: "2025-01-02T03:04:05Z",
     });
     expect(first.equals(readFileSync(files.getBufferBackupPath()))).toBe(true);
 

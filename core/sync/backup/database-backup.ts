@@ -141,7 +141,8 @@ export class DatabaseBackupService {
       return null;
     }
     const [backup] = await database.executeQuery<{ version: number; time: string | null }>(
-      "SELECT last_backup_version AS version, last_backup_at AS time FROM db_version",
+      `SELECT last_backup_version AS version,
+              strftime('%Y-%m-%dT%H:%M:%SZ', last_backup_at) AS time FROM db_version`,
     );
     const isThere = type === "buffer" ? this.opensImage(backupKey) : this.files.dbBackupExists();
     if (!isThere || !backup?.time) {

@@ -6,7 +6,7 @@ import DialogTitle from "@mui/material/DialogTitle";
 import IconButton from "@mui/material/IconButton";
 import Link from "@mui/material/Link";
 import Typography from "@mui/material/Typography";
-import { useCallback, useEffect, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import type { DriveSyncEntry, StorageQuota, SyncStatus } from "../../../common/records/backup";
 import { APP_CONFIG } from "../../shell/app-config";
 import { desktopBridge, isDesktopShell } from "../../shell/bridge/desktop-shell";
@@ -37,6 +37,7 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
   const [toRemove, setToRemove] = useState<DriveSyncEntry | null>(null);
   const drives = status?.emails ?? [];
   const quotas = useStorageQuotas(open, drives);
+  const { cards, focusAfterRemoval } = useFocusAfterRemoval(drives.length);
   if (!isDesktopShell()) return null;
 
   const actionsFor = (drive: DriveSyncEntry): DriveActions => ({
@@ -76,7 +77,7 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
             No drives connected
           </Typography>
         )}
-        <Box sx={{ display: "grid", gap: 2 }}>
+        <Box ref={cards} sx={{ display: "grid", gap: 2 }}>
           {drives.map((drive) => (
             <DriveCard
               key={drive.emailId}
@@ -90,7 +91,14 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
         <LocalFirstNote />
       </DialogContent>
       {toRemove && (
-        <RemoveDriveDialog drive={toRemove} onClose={() => setToRemove(null)} onRemoved={refresh} />
+        <RemoveDriveDialog
+          drive={toRemove}
+          onClose={() => setToRemove(null)}
+          onRemoved={() => {
+            focusAfterRemoval(drives.findIndex(({ emailId }) => emailId === toRemove.emailId));
+            refresh();
+          }}
+        />
       )}
     </Dialog>
   );
@@ -129,6 +137,23 @@ function useDrives(open: boolean) {
     }
   };
   return { status, refresh, isForcing, forceSync };
+}
+
+/** A removed drive takes its menu button along, and with it the focus: its neighbour gets that. */
+function useFocusAfterRemoval(count: number) {
+  const cards = useRef<HTMLDivElement>(null);
+  const removedPlace = useRef<number | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the card goes when the count changes.
+  useEffect(() => {
+    if (removedPlace.current === null) return;
+    const buttons = cards.current?.querySelectorAll<HTMLElement>('[aria-haspopup="menu"]') ?? [];
+    buttons[Math.min(removedPlace.current, buttons.length - 1)]?.focus();
+    removedPlace.current = null;
+  }, [count]);
+  const focusAfterRemoval = (place: number) => {
+    removedPlace.current = place;
+  };
+  return { cards, focusAfterRemoval };
 }
 
 /** By address; null for a drive that doesn't tell. Asked for at each opening and for each new drive. */
@@ -194,7 +219,7 @@ interface DriveCardProps {
 }
 
 function DriveCard({ drive, quota, actions, isForcing }: DriveCardProps) {
-  const lastSynced = describeLastSync(drive);
+  const lastSynced = describeLastBackup(drive);
   return (
     <Box sx={[getContentCardSxNoHover, { p: 2, display: "grid", gap: 1.5 }]}>
       <Box sx={{ display: "flex", justifyContent: "space-between", alignItems: "center", gap: 1 }}>
@@ -211,9 +236,9 @@ function DriveCard({ drive, quota, actions, isForcing }: DriveCardProps) {
 }
 
 /** A drive that has yet to get its first backup says so by its status alone. */
-function describeLastSync({ lastSyncAt, status }: DriveSyncEntry): string | null {
-  if (!lastSyncAt) return status === "never_synced" ? null : "Last synced: Never";
-  return `Last synced: ${formatTimeAgo(lastSyncAt)}`;
+function describeLastBackup({ lastBackupAt, status }: DriveSyncEntry): string | null {
+  if (!lastBackupAt) return status === "never_synced" ? null : "Last synced: Never";
+  return `Last synced: ${formatTimeAgo(lastBackupAt)}`;
 }
 
 function LocalFirstNote() {

@@ -6,7 +6,7 @@ import DialogActions from "@mui/material/DialogActions";
 import DialogContent from "@mui/material/DialogContent";
 import DialogTitle from "@mui/material/DialogTitle";
 import Typography from "@mui/material/Typography";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { DriveSyncEntry, SyncStatus } from "../../../common/records/backup";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
@@ -15,6 +15,8 @@ import { isSignInFailure } from "../../shell/status/backup-status";
 import { backupStatusService } from "./backup-status-service";
 import { DriveOwner, DriveStatusLine } from "./drive-status";
 import { useReconnect } from "./use-reconnect";
+
+const buttonId = (emailId: number) => `mend-drive-${emailId}`;
 
 interface SyncFailureDialogProps {
   open: boolean;
@@ -36,7 +38,17 @@ export function SyncFailureDialog({ open, status, onClose }: SyncFailureDialogPr
     (one, other) => Number(other.isPrimary) - Number(one.isPrimary),
   );
 
-  const mend = async (action: Promise<unknown>) => {
+  // While its drive is busy a pressed button is gone, and the focus with it.
+  const pressed = useRef<number | null>(null);
+  useEffect(() => {
+    if (isBusy || pressed.current === null) return;
+    const isFocusLost = !document.activeElement?.matches("button");
+    if (isFocusLost) document.getElementById(buttonId(pressed.current))?.focus();
+    pressed.current = null;
+  }, [isBusy]);
+
+  const mend = async (emailId: number, action: Promise<unknown>) => {
+    pressed.current = emailId;
     setMending(true);
     try {
       await action;
@@ -54,10 +66,11 @@ export function SyncFailureDialog({ open, status, onClose }: SyncFailureDialogPr
       : ["Try again", () => backUpAgain(emailId)];
     return (
       <Button
+        id={buttonId(emailId)}
         variant="contained"
         size="small"
         disabled={isBusy}
-        onClick={() => mend(action())}
+        onClick={() => mend(emailId, action())}
         sx={{ mt: 1.5, ml: "auto", display: "flex" }}
       >
         {label}

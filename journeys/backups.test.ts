@@ -1,0 +1,54 @@
+/** What people see of the backups in the family's drives, and do about one that fails. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { launch, type RunningApp } from "./app";
+
+const RELATIVE = "ravi@example.com";
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch({ vault: "new" });
+  page = app.page;
+  const everything = { operation: "write", email: RELATIVE, status: 400, times: "always" } as const;
+  app.world.google.trouble(everything);
+  const added = app.call("backup.addDrive", { provider: "gmail" });
+  await app.consent({ email: RELATIVE });
+  expect(await added).toMatchObject({ status: "success" });
+});
+afterAll(() => app?.close());
+
+const focused = () =>
+  page.evaluate("document.activeElement.ariaLabel ?? document.activeElement.textContent");
+
+test("who tries a failed drive again in vain can press the same button once more", async () => {
+  const failure = page.getByRole("dialog", { name: /not synced to every Drive/ });
+  await failure.getByRole("button", { name: "Try again" }).focus();
+  const { google } = app.world;
+  const hold = google.hold({ email: RELATIVE }, "before");
+  await page.keyboard.press("Enter");
+  await failure.getByText("Syncing…").waitFor();
+  google.letGo(hold);
+  await expect.poll(focused).toBe("Try again");
+  await page.keyboard.press("Escape");
+  await failure.waitFor({ state: "detached" });
+});
+
+test("a drive without any backup doesn't pass for one that was synced just now", async () => {
+  await page.getByRole("button", { name: /^Sync failed/ }).click();
+  const sharing = page.getByRole("dialog", { name: "Family Sharing" });
+  await sharing.getByText(/^Sync failed: /).waitFor();
+  await sharing.getByText("Last synced: Never").waitFor();
+  await sharing.getByText("Last synced: less than a minute ago").waitFor();
+});
+
+test("after a drive's removal the keyboard goes on with the next one", async () => {
+  app.world.google.calm();
+  await page.getByRole("button", { name: `More actions for ${RELATIVE}` }).focus();
+  for (const key of ["Enter", "End", "Enter"]) await page.keyboard.press(key);
+  await page.getByRole("button", { name: "Remove", exact: true }).focus();
+  await page.keyboard.press("Enter");
+  await expect.poll(focused).toBe("More actions for asha@example.com");
+  await expect.poll(() => page.getByText(RELATIVE).count()).toBe(0);
+  expect(await focused()).toBe("More actions for asha@example.com");
+});
