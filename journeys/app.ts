@@ -82,8 +82,9 @@ export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
 }
 
 /** The browser in which people answer Google's pages. Only root can't run it with its protection on. */
-export async function openSystemBrowser(): Promise<BrowserContext> {
+export async function openSystemBrowser(args: string[] = []): Promise<BrowserContext> {
   const browser = await chromium.launchPersistentContext("", {
+    args,
     executablePath: findBrowser() ?? undefined,
     chromiumSandbox: process.getuid?.() !== 0,
   });

@@ -11,7 +11,7 @@ const theme = createAppTheme();
 function Page({ keepsFailure }: { keepsFailure: boolean }) {
   const [isAsking, setAsking] = useState(false);
   const [next, setNext] = useState("");
-  Object.assign(globalThis, { leave: () => setAsking(false) });
+  Object.assign(globalThis, { ask: () => setAsking(true), leave: () => setAsking(false) });
   return (
     <>
       <button type="button" onClick={() => setAsking(true)}>

@@ -21,7 +21,8 @@ beforeAll(async () => {
     },
   });
   script = (bundles as Rollup.RollupOutput[])[0]!.output[0].code;
-  browser = await openSystemBrowser();
+  // As browsers on a Mac do.
+  browser = await openSystemBrowser(["--blink-settings=ariaModalPrunesAXTree=true"]);
 });
 afterAll(() => browser?.close());
 
@@ -72,6 +73,25 @@ test("nothing closes it while it deletes, and its failure is read out", async ()
   await answer({ success: false, error: "" });
   await page.getByRole("alert").getByText("Unable to delete.").waitFor();
   await button("Delete").waitFor();
+});
+
+test("a message at the window's foot is heard whatever dialogs are open", async () => {
+  const reader = await page.context().newCDPSession(page);
+  const isHeard = async () => {
+    const { nodes } = await reader.send("Accessibility.getFullAXTree");
+    return nodes.some(({ name }) => name?.value === "Unable to delete.");
+  };
+  await reader.send("Accessibility.enable");
+  await deleteNote();
+  await isHeard();
+  await answer({ success: false, error: "" });
+  await expect.poll(isHeard).toBe(true);
+
+  await page.evaluate("leave()");
+  await question().waitFor({ state: "detached" });
+  await page.evaluate("ask()");
+  await question().waitFor();
+  expect(await isHeard()).toBe(true);
 });
 
 test("a failure that stays is cleared by the next try", async () => {

@@ -6,7 +6,15 @@ import Alert from "@mui/material/Alert";
 import Portal from "@mui/material/Portal";
 import Snackbar from "@mui/material/Snackbar";
 import { alpha, type Theme } from "@mui/material/styles";
-import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useLayoutEffect,
+  useMemo,
+  useState,
+} from "react";
 
 type Severity = "success" | "error" | "warning" | "info";
 
@@ -58,9 +66,9 @@ export function SnackbarProvider({ children }: { children: ReactNode }) {
 export function AppSnackbar() {
   const { snackbar, closeSnackbar } = useSnackbar();
   const { open, message, severity, shownAt } = snackbar;
+  const place = usePlaceBesideBody();
   return (
-    // Beside the page: what lies under an open dialog is silent for screen readers.
-    <Portal>
+    <Portal container={place}>
       <Snackbar
         key={shownAt}
         open={open}
@@ -89,6 +97,16 @@ export function AppSnackbar() {
       </Snackbar>
     </Portal>
   );
+}
+
+/** An open dialog makes everything else in the body silent for screen readers. */
+function usePlaceBesideBody(): HTMLElement {
+  const [place] = useState(() => document.createElement("div"));
+  useLayoutEffect(() => {
+    document.documentElement.append(place);
+    return () => place.remove();
+  }, [place]);
+  return place;
 }
 
 function look({ palette }: Theme, severity: Severity) {

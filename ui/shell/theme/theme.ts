@@ -180,6 +180,9 @@ function controls(config: ThemeConfig): Theme["components"] {
       },
     },
     MuiDialog: {
+      // It hides the page by itself. With this attribute browsers on a Mac also silence the messages
+      // that come meanwhile.
+      defaultProps: { "aria-modal": false },
       styleOverrides: {
         paper: {
           backgroundColor: background.secondary,
