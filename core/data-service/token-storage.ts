@@ -72,10 +72,10 @@ export class TokenStorage {
       return false;
     }
     // An unmoved copy from an earlier version would come back at the next read. The system may keep
-    // its store locked, and whoever has been read since then has no copy there.
+    // its store locked, but texts that were ever read have moved out of it.
     await platform()
       .secrets.store.delete(CREDENTIAL_SERVICE, name)
-      .catch((error) => logger.warn(`No look into the credential store for key ${name}:`, error));
+      .catch((error) => logger.warn(`Credential store not searched for key ${name}:`, error));
     logger.debug(`Token deleted for key: ${name}`);
     return true;
   }
