@@ -15,7 +15,7 @@ const ONE = "SELECT * FROM mutual_fund_transactions WHERE id = ?";
 export async function measure(): Promise<Measurement[]> {
   const { database } = await openTestVault();
   const db = database.getDatabase();
-  fill(db);
+  fill(db, TRANSACTIONS);
   try {
     return [await measureImage(database), await measureList(db), await measureSingleRows(db)];
   } finally {
@@ -86,7 +86,7 @@ async function time(work: () => Promise<void>): Promise<number> {
   return performance.now() - start;
 }
 
-function fill(db: Connection): void {
+export function fill(db: Connection, transactions: number): void {
   db.transaction(() => {
     const now = new Date(0).toISOString();
     db.prepare(
@@ -97,7 +97,7 @@ function fill(db: Connection): void {
        (folio_id, isin, date, type, amount, units, nav, description, balance, created_at, updated_at)
        VALUES (1, 'INF1', '2024-05-06', 'PURCHASE', ?, ?, 52.5, 'Systematic investment', ?, ?, ?)`,
     );
-    for (let index = 0; index < TRANSACTIONS; index++) {
+    for (let index = 0; index < transactions; index++) {
       add.run(5000, index / 7, index * 1.5, now, now);
     }
   })();
