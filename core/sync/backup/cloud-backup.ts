@@ -3,7 +3,6 @@
  * documents (the first time after the next two), the image, its metadata bundle, the device board,
  * and last the removed documents.
  */
-import { readFile } from "node:fs/promises";
 import { CLOUD_DATABASE_FILENAME, CLOUD_METADATA_FILENAME } from "../../../common/cloud-objects";
 import { BackgroundEvent } from "../../../common/events";
 import { ConfigService } from "../../app/config";
@@ -80,12 +79,10 @@ export interface UploadOptions {
   afterPasswordReset?: boolean;
 }
 
-/** The run's image, read once for all drives. */
 interface ImageToSend {
   path: string;
   version: number;
   time: string;
-  read: () => Promise<Buffer>;
 }
 
 export class CloudBackupService {
@@ -106,12 +103,7 @@ export class CloudBackupService {
   ): Promise<EmailUploadResult[]> {
     const path = backup.databasePath;
     if (!path) throw new Error("Database backup file path is required for cloud upload");
-    let bytes: Promise<Buffer> | null = null;
-    const read = () => {
-      bytes ??= readFile(path);
-      return bytes;
-    };
-    const image = { path, version, time, read };
+    const image = { path, version, time };
     const upload = (plan: EmailUploadPlan, primaryDone?: Promise<unknown>) =>
       new DriveUpload(plan, image, options, primaryDone).carryOut();
     const primary = plans.find((plan) => plan.is_master_account);
@@ -330,7 +322,7 @@ class DriveUpload {
     const existing = this.knowledge.imageToOverwrite(drive.email, named);
     const sent = await drive.storage.uploadBackup(
       drive.email,
-      await this.image.read(),
+      this.image.path,
       existing,
       CLOUD_DATABASE_FILENAME,
       drive.clients,

@@ -2,6 +2,7 @@
 import type { GoogleAccountClient } from "./google-auth";
 import {
   askGoogle,
+  type FilePart,
   type GoogleAnswer,
   GoogleError,
   googleAddress,
@@ -61,7 +62,7 @@ export class DriveClient {
   }
 
   /** Prepares an upload; an existing file keeps its id. */
-  upload(name: string, content: Uint8Array, existingFileId: string | null): DriveUpload {
+  upload(name: string, content: Uint8Array | FilePart, existingFileId: string | null): DriveUpload {
     return new DriveUpload(this.account, name, content, existingFileId);
   }
 
@@ -87,7 +88,7 @@ class DriveUpload {
   constructor(
     private readonly account: GoogleAccountClient,
     private readonly name: string,
-    private readonly content: Uint8Array,
+    private readonly content: Uint8Array | FilePart,
     private readonly existingFileId: string | null,
   ) {}
 
@@ -126,12 +127,16 @@ class DriveUpload {
   }
 
   private sendFrom(address: string, start: number): Promise<GoogleAnswer> {
-    const { length } = this.content;
+    const { content } = this;
+    const { length } = content;
     return askGoogle({
       method: "PUT",
       url: address,
       headers: start > 0 ? { "Content-Range": `bytes ${start}-${length - 1}/${length}` } : {},
-      body: this.content.subarray(start),
+      body:
+        content instanceof Uint8Array
+          ? content.subarray(start)
+          : { ...content, start: content.start + start, length: length - start },
     });
   }
 

@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { mkdtempSync, writeFileSync } from "node:fs";
+import { mkdtempSync, truncateSync, writeFileSync } from "node:fs";
 import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -129,14 +129,34 @@ test("the waits grow and differ by chance", async () => {
   expect(waits).toEqual([750, 1500, 3000, 6000]);
 });
 
-test("an upload whose line breaks goes on where it was, and makes one file", async () => {
+test.each(["bytes", "a file"])(
+  "an upload of %s whose line breaks goes on where it was, and makes one file",
+  async (kind) => {
+    skipWaits();
+    const image = Array.from({ length: 500_000 }, (_, index) => index).join();
+    const path = join(mkdtempSync(join(tmpdir(), "zelvanti-test-")), "image");
+    writeFileSync(path, image);
+    const source = kind === "bytes" ? text(image) : path;
+    google.trouble({ operation: "create", cutAfterBytes: 300_000 });
+    google.trouble({ operation: "create", cutAfterBytes: 1_200_000 });
+    expect(await store.uploadBackup(EMAIL, source, null, "zelvanti.enc", connection)).toMatchObject(
+      { success: true },
+    );
+    expect(google.files(EMAIL)).toHaveLength(1);
+    expect(contentOf("zelvanti.enc") === image).toBe(true);
+  },
+);
+
+test("an upload fails when its file becomes shorter meanwhile", async () => {
   skipWaits();
-  const image = "0123456789".repeat(100_000);
-  google.trouble({ operation: "create", cutAfterBytes: 300_000 });
-  google.trouble({ operation: "create", cutAfterBytes: 300_000 });
-  expect(await upload(image)).toMatchObject({ success: true });
-  expect(google.files(EMAIL)).toHaveLength(1);
-  expect(contentOf("zelvanti.enc") === image).toBe(true);
+  const path = join(mkdtempSync(join(tmpdir(), "zelvanti-test-")), "image");
+  writeFileSync(path, Buffer.alloc(3_000_000));
+  const beforeEachTry = () => truncateSync(path, 2_000_000);
+  const options = { beforeEachTry };
+  expect(await store.uploadBackup(EMAIL, path, null, null, connection, options)).toMatchObject({
+    success: false,
+  });
+  expect(google.files(EMAIL)).toEqual([]);
 });
 
 test("a write whose answer is lost is not made twice", async () => {

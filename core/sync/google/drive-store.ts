@@ -2,7 +2,7 @@
  * The household's files in a Google account: a small store over Drive's hidden application-data
  * space. It tries again when a trouble passes, and says in the user's words what went wrong.
  */
-import { readFile } from "node:fs/promises";
+import { open } from "node:fs/promises";
 import { basename } from "node:path";
 import type { DriveFile, StorageQuota } from "../../../common/records/backup";
 import { AnalyticsService } from "../../app/analytics";
@@ -13,7 +13,7 @@ import { SecureWipeService } from "../../security/secure-memory";
 import { APP_DATA_FOLDER, type DriveClient, type DriveEntry } from "./drive-client";
 import { asDriveError, getErrorReason, isRetryableError } from "./drive-errors";
 import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
-import { GoogleError } from "./google-request";
+import { type FilePart, GoogleError } from "./google-request";
 
 /** `modifiedTime` is empty when Drive gives none. */
 export interface DriveFileReference {
@@ -116,13 +116,13 @@ export class GmailDriveService {
     connection: DriveClientBundle,
     options: WriteOptions = {},
   ): Promise<UploadResult> {
-    let content: Buffer | null = null;
+    let content: Buffer | FilePart | null = null;
     try {
       const isPath = typeof source === "string";
       const name = cloudFileName || (isPath ? basename(source) : null);
       if (!name) return failure("cloudFileName is required when uploading from buffer");
       // A copy, because the caller may wipe its bytes while a slow upload still runs.
-      content = isPath ? await readFile(source) : Buffer.from(source);
+      content = isPath ? await openWhole(source) : Buffer.from(source);
       const { driveClient } = connection;
       const fileId = await this.uploadFileToAppData(
         driveClient,
@@ -136,7 +136,8 @@ export class GmailDriveService {
       logger.error(`GmailDriveService: Upload failed for ${email}:`, error);
       return failureOf(error);
     } finally {
-      this.wiping.wipe(content);
+      if (content && "file" in content) await content.file.close();
+      else this.wiping.wipe(content);
     }
   }
 
@@ -226,7 +227,7 @@ export class GmailDriveService {
   async uploadFileToAppData(
     drive: DriveClient,
     name: string,
-    content: Uint8Array,
+    content: Uint8Array | FilePart,
     existingFileId: string | null,
     options: WriteOptions = {},
   ): Promise<string> {
@@ -399,6 +400,11 @@ export class GmailDriveService {
     logger.error(`GmailDriveService: Failed to ${what}:`, error);
     return asDriveError(error);
   }
+}
+
+async function openWhole(path: string): Promise<FilePart> {
+  const file = await open(path);
+  return { file, start: 0, length: (await file.stat()).size };
 }
 
 type Attempt = <Answer>(call: () => Promise<Answer>) => Promise<Answer>;

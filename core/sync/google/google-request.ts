@@ -2,6 +2,7 @@
  * One HTTP request to Google. A transfer may take as long as it needs; it fails when nothing has
  * moved in either direction for a while.
  */
+import type { FileHandle } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import * as http from "node:http";
 import * as https from "node:https";
@@ -21,11 +22,18 @@ export function googleAddress(name: keyof typeof ADDRESSES): string {
   return standIn ? standIn.replace(/\/$/, "") + new URL(ADDRESSES[name]).pathname : ADDRESSES[name];
 }
 
+/** Part of an open file. It is read while it is sent: a whole vault would fill the memory. */
+export interface FilePart {
+  file: FileHandle;
+  start: number;
+  length: number;
+}
+
 export interface GoogleRequest {
   method: "GET" | "POST" | "PUT" | "PATCH" | "DELETE";
   url: string;
   headers?: Record<string, string | number>;
-  body?: Uint8Array | string;
+  body?: Uint8Array | string | FilePart;
   quietLimitMs?: number;
 }
 
@@ -57,11 +65,15 @@ export class GoogleError extends Error {
 const QUIET_LIMIT_MS = 30_000;
 /** Small pieces, so that a slow line is seen to move. */
 const PIECE_BYTES = 16 * 1024;
+const BLOCK_BYTES = 1024 * 1024;
+/** So much memory is set aside on an answer's word for its length. */
+const LARGEST_BODY = 1024 ** 3;
 
 /** Answers whatever status Google gives; rejects only when there is no whole answer. */
 export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
   const { method, url, headers = {}, quietLimitMs = QUIET_LIMIT_MS } = request;
-  const body = asBuffer(request.body ?? "");
+  const { body: given = "" } = request;
+  const body = typeof given === "string" ? Buffer.from(given, "utf8") : given;
   const { request: open } = url.startsWith("https:") ? https : http;
   const outgoing = open(url, {
     method,
@@ -85,40 +97,66 @@ export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
   }
 }
 
-/** The same bytes, not a copy: a backup may be large. */
-function asBuffer(body: Uint8Array | string): Buffer {
-  if (typeof body === "string") return Buffer.from(body, "utf8");
-  return Buffer.from(body.buffer, body.byteOffset, body.byteLength);
-}
-
 function readAnswer(outgoing: http.ClientRequest): Promise<GoogleAnswer> {
   return new Promise((resolve, reject) => {
     outgoing.on("error", reject);
     outgoing.on("response", (incoming) => {
+      const { statusCode: status = 0, headers } = incoming;
+      const length = Number(headers["content-length"]);
+      // Filled as it arrives: putting a whole vault together at the end would hold everything up.
+      const body = length <= LARGEST_BODY ? Buffer.allocUnsafeSlow(length) : null;
       const parts: Buffer[] = [];
-      incoming.on("data", (part: Buffer) => parts.push(part));
+      let arrived = 0;
+      incoming.on("data", (part: Buffer) => {
+        if (body) part.copy(body, arrived);
+        else parts.push(part);
+        arrived += part.length;
+      });
       incoming.on("error", reject);
       incoming.on("end", () => {
-        const { statusCode: status = 0, headers } = incoming;
-        resolve({ status, headers, body: Buffer.concat(parts) });
+        resolve({ status, headers, body: body?.subarray(0, arrived) ?? Buffer.concat(parts) });
       });
     });
   });
 }
 
 /** Ends early when the request does; then the rest stays here. */
-async function sendBody(outgoing: http.ClientRequest, body: Buffer): Promise<void> {
-  for (let start = 0; start < body.length && !outgoing.destroyed; start += PIECE_BYTES) {
-    if (outgoing.write(body.subarray(start, start + PIECE_BYTES))) continue;
-    await new Promise<void>((resolve) => {
-      const goOn = () => {
-        outgoing.off("drain", goOn).off("close", goOn);
-        resolve();
-      };
-      outgoing.on("drain", goOn).on("close", goOn);
-    });
+async function sendBody(outgoing: http.ClientRequest, body: Uint8Array | FilePart): Promise<void> {
+  try {
+    for await (const piece of piecesOf(body)) {
+      if (outgoing.destroyed) return;
+      if (outgoing.write(piece)) continue;
+      await new Promise<void>((resolve) => {
+        const goOn = () => {
+          outgoing.off("drain", goOn).off("close", goOn);
+          resolve();
+        };
+        outgoing.on("drain", goOn).on("close", goOn);
+      });
+    }
+    outgoing.end();
+  } catch (error) {
+    outgoing.destroy(error as Error);
   }
-  outgoing.end();
+}
+
+async function* piecesOf(body: Uint8Array | FilePart): AsyncGenerator<Uint8Array> {
+  for (let start = 0; start < body.length; start += BLOCK_BYTES) {
+    const end = Math.min(start + BLOCK_BYTES, body.length);
+    const block =
+      body instanceof Uint8Array ? body.subarray(start, end) : await read(body, start, end);
+    for (let at = 0; at < block.length; at += PIECE_BYTES) {
+      yield block.subarray(at, at + PIECE_BYTES);
+    }
+  }
+}
+
+async function read({ file, start }: FilePart, from: number, to: number): Promise<Buffer> {
+  const block = Buffer.alloc(to - from);
+  const { bytesRead } = await file.read(block, 0, block.length, start + from);
+  // Google would wait for the rest.
+  if (bytesRead < block.length) throw new Error("The file has become shorter");
+  return block;
 }
 
 /** The answer's record. What can't be read is not repeated in the error: it may hold a token. */
