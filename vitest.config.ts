@@ -21,6 +21,7 @@ export default defineConfig({
           ...LIMITS,
           name: "rules",
           include: ["{core,common,ui,standins}/**/*.test.{ts,tsx}"],
+          globalSetup: "core/platform/test-set-up.ts",
           env: { TZ: "Asia/Kolkata", SQLITE_USE_URI: "1" },
         },
       },

@@ -13,6 +13,7 @@ process.on("exit", () => rmSync(outDir, { recursive: true, force: true }));
 /** Programs that run on Node.js. */
 const PROGRAMS = {
   "core/main": "core/main.ts",
+  "core/image-thread": "core/store/image-thread-program.ts",
   "standins/start": "standins/start.ts",
   "standins/household": "standins/open-household.ts",
   "standins/computer": "standins/computer/program.ts",

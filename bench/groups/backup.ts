@@ -1,9 +1,9 @@
-/** What the user feels of a backup: a vault of 100 MB goes to Google while pages are looked at. */
+/** What the user feels while a vault of 100 MB goes to Google, and while newer data comes from there. */
 import { fork } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { statSync } from "node:fs";
-import { setImmediate as nextTurn } from "node:timers/promises";
+import { setTimeout as sleep } from "node:timers/promises";
 import { ConfigService } from "../../core/app/config";
 import { useTestPlatform } from "../../core/platform/test-platform";
 import { OSKeystoreService } from "../../core/security/key-ring-store";
@@ -13,6 +13,7 @@ import { openTestVault } from "../../core/store/test-vault";
 import { BackgroundTaskManager } from "../../core/sync/background-task-manager";
 import { EmailRepository } from "../../core/sync/google/email-accounts";
 import type { OAuthTokenSet } from "../../core/sync/google/google-auth";
+import { VaultSyncService } from "../../core/sync/vault-sync";
 import { startGoogleDouble } from "../../standins/google/google-double";
 import { type Measurement, median } from "../measurement";
 import { fill } from "./store";
@@ -22,6 +23,7 @@ const OWNER = "asha@example.com";
 const TRANSACTIONS = 620_000;
 const ROUNDS = 5;
 const QUIET_REQUESTS = 500;
+const PAUSE_MS = 5;
 /** What a page shows of a large account; it takes a few milliseconds. */
 const PAGE = "SELECT * FROM mutual_fund_transactions WHERE folio_id = 1 LIMIT 1000";
 
@@ -32,7 +34,7 @@ interface Beginning {
 }
 
 interface Felt {
-  /** The slowest request while the backup ran, against the middle one of a quiet core. */
+  /** The slowest request meanwhile, against the middle one of a quiet core. */
   slowest: number;
   /** By how many bytes the process grew. */
   growth: number;
@@ -44,32 +46,39 @@ export async function measure(): Promise<Measurement[]> {
   new EmailRepository().createMasterEmail(OWNER, "Asha Sharma", "gmail");
   database.close();
   const { size } = statSync(database.getDatabasePath());
-  const { folder } = { folder: platform.application.folders.userData };
 
-  const felt: Felt[] = [];
+  const backups: Felt[] = [];
+  const takeOvers: Felt[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     const google = await startGoogleDouble();
     const core = fork(process.argv[1] as string, ["--backing-up"], {
       env: { ...process.env, ...google.settings() },
     });
-    core.send({ folder, key: key.toString("hex"), tokens: google.tokensFor(OWNER) });
-    const [answer] = await once(core, "message");
-    felt.push(answer);
+    const beginning: Beginning = {
+      folder: platform.application.folders.userData,
+      key: key.toString("hex"),
+      tokens: google.tokensFor(OWNER),
+    };
+    core.send(beginning);
+    const [[backup, takeOver]] = (await once(core, "message")) as [[Felt, Felt]];
+    backups.push(backup);
+    takeOvers.push(takeOver);
     await google.close();
   }
   database.deleteDatabase();
-  return [
+  const figures = (what: string, felt: Felt[]): Measurement[] => [
     {
-      name: "slowest request during a backup of 100 MB / one of a quiet core",
+      name: `slowest request during ${what} of 100 MB / one of a quiet core`,
       ratio: median(felt.map(({ slowest }) => slowest)),
       aim: 10,
     },
     {
-      name: "memory for a backup of 100 MB / the vault",
+      name: `memory for ${what} of 100 MB / the vault`,
       ratio: median(felt.map(({ growth }) => growth)) / size,
       aim: 3,
     },
   ];
+  return [...figures("a backup", backups), ...figures("a take-over", takeOvers)];
 }
 
 /** The core that is measured, in a process of its own. */
@@ -81,7 +90,8 @@ export async function backUpLargeVault(): Promise<void> {
   tasks.setMainWindow(platform.window);
   ConfigService.getInstance().setSalt("ab".repeat(32));
   const databaseKey = Buffer.from(key, "hex");
-  await DatabaseService.getInstance().openDatabase(databaseKey);
+  const database = DatabaseService.getInstance();
+  await database.openDatabase(databaseKey);
   const session = SessionManager.getInstance();
   session.createSession();
   session.setDatabaseKey(databaseKey);
@@ -90,29 +100,40 @@ export async function backUpLargeVault(): Promise<void> {
   await OSKeystoreService.getInstance().storeEncryptedOAuthData(OWNER, tokens);
   if (!(await tasks.ensureAppModeReady())) throw new Error("The vault can't be changed");
 
-  const page = DatabaseService.getInstance().getDatabase().prepare(PAGE);
-  /** As it comes in from the window: while the core is busy, it waits for its turn. */
-  const timeOfRequest = async () => {
-    const begun = performance.now();
-    await nextTurn();
-    page.all();
-    return performance.now() - begun;
-  };
   const quiet: number[] = [];
-  while (quiet.length < QUIET_REQUESTS) quiet.push(await timeOfRequest());
-
-  const memory = peakMemory();
-  let slowest = 0;
-  let isDone = false;
-  const backup = tasks.runBackupSync().finally(() => {
-    isDone = true;
+  while (quiet.length < QUIET_REQUESTS) quiet.push((await askForPage()).time);
+  const backup = await feel(median(quiet), async () => {
+    const [result] = await tasks.runBackupSync();
+    if (result?.status !== "success") throw new Error(`No backup: ${result?.message}`);
   });
-  while (!isDone) slowest = Math.max(slowest, await timeOfRequest());
-  const [result] = await backup;
-  if (result?.status !== "success") throw new Error(`No backup: ${result?.message}`);
-  const felt: Felt = { slowest: slowest / median(quiet), growth: peakMemory() - memory };
-  if (process.env.TELL) console.log({ slowest, quiet: median(quiet), quietMax: Math.max(...quiet), ...felt });
-  process.send?.(felt, () => process.exit());
+  database.getDatabase().exec("UPDATE db_version SET current_version = current_version - 1");
+  const takeOver = await feel(median(quiet), async () => {
+    const answer = await VaultSyncService.getInstance().ensureFresh();
+    if (!answer.success || answer.status !== "downloadedFromCloud") throw new Error("No take-over");
+  });
+  process.send?.([backup, takeOver], () => process.exit());
 }
 
-const peakMemory = () => process.resourceUsage().maxRSS * 1024;
+async function feel(quiet: number, work: () => Promise<void>): Promise<Felt> {
+  const before = process.memoryUsage.rss();
+  const felt = { slowest: 0, growth: 0 };
+  let isDone = false;
+  const done = work().finally(() => {
+    isDone = true;
+  });
+  while (!isDone) {
+    const { time, memory } = await askForPage();
+    felt.slowest = Math.max(felt.slowest, time / quiet);
+    felt.growth = Math.max(felt.growth, memory - before);
+  }
+  await done;
+  return felt;
+}
+
+/** As it comes in from the window: while the core is busy, it waits for its turn. */
+async function askForPage(): Promise<{ time: number; memory: number }> {
+  const due = performance.now() + PAUSE_MS;
+  await sleep(PAUSE_MS);
+  DatabaseService.getInstance().getDatabase().prepare(PAGE).all();
+  return { time: performance.now() - due, memory: process.memoryUsage.rss() };
+}

@@ -1,5 +1,6 @@
 /** The vault store against the database engine alone, with 100,000 transactions in the vault. */
 import { createCipheriv, randomBytes } from "node:crypto";
+import { writeFileSync } from "node:fs";
 import { BaseRepository } from "../../core/store/base-repository";
 import type { Connection } from "../../core/store/connection";
 import type { DatabaseService } from "../../core/store/database";
@@ -30,17 +31,21 @@ class Transactions extends BaseRepository {
 
 async function measureImage(database: DatabaseService): Promise<Measurement> {
   const key = randomBytes(32);
+  const path = `${database.getDatabasePath()}.image`;
   const ratio = await compare(
-    async () => void (await database.createBackupDatabaseBuffer(key)),
+    async () => void (await database.createBackupDatabaseBuffer(path, key)),
     async () => {
       const cipher = createCipheriv("chacha20-poly1305", key, randomBytes(12), {
         authTagLength: 16,
       });
-      cipher.update(database.getDatabase().serialize());
+      const db = database.getDatabase();
+      db.pragma("integrity_check");
+      writeFileSync(path, cipher.update(db.serialize()), { flush: true });
       cipher.final();
     },
   );
-  return { name: "sealed image, against serialise and encrypt", ratio, aim: 1.5 };
+  const name = "sealed image by its thread, against check, serialise, encrypt and write";
+  return { name, ratio, aim: 2 };
 }
 
 async function measureList(db: Connection): Promise<Measurement> {

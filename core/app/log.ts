@@ -36,6 +36,8 @@ interface Logs {
 
 /** Until the start has set the logs up, and in tests of single services, nothing is written. */
 let logs: Logs | null = null;
+/** In a thread beside the core, which must not write to the core's files itself. */
+let passOn: ((level: LogLevel, args: unknown[]) => void) | null = null;
 
 export function configureLogging(): void {
   const folder = PathManager.getInstance().getLogsDir();
@@ -50,6 +52,10 @@ export function configureLogging(): void {
   };
   configureLogRotation(logs.main, 3);
   configureLogRotation(logs.audit, 3);
+}
+
+export function passLogsOn(to: (level: LogLevel, args: unknown[]) => void): void {
+  passOn = to;
 }
 
 export const logger = {
@@ -70,6 +76,7 @@ export function auditLog(event: AuditEvent, ...details: unknown[]): void {
 }
 
 function writeMain(level: LogLevel, args: unknown[]): void {
+  if (passOn) return neverFail(() => passOn?.(level, args));
   const current = logs;
   if (!current || (level === "debug" && !current.isDevelopment)) return;
   neverFail(() => {

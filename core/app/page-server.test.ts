@@ -3,7 +3,10 @@ import { PAGES_ORIGIN } from "../../common/pages";
 import { useTestPlatform } from "../platform/test-platform";
 import { contentSecurityPolicy, handleAppProtocolRequest, START_PAGE } from "./page-server";
 
-beforeEach(() => void useTestPlatform());
+/** The pages as they were written do as well as the built ones. */
+beforeEach(() => {
+  Object.assign(useTestPlatform().application.folders, { application: process.cwd() });
+});
 
 test("the start page is there whatever its route", async () => {
   const { status, headers, body } = await handleAppProtocolRequest(`${START_PAGE}#/login`);

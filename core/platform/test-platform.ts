@@ -1,7 +1,7 @@
 /** A platform without windows or a system behind it, for tests and measurements of the core. */
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { systemClock } from "./clock";
 import {
   type AppWindow,
@@ -30,6 +30,9 @@ export interface TestPlatformOptions {
   isPackaged?: boolean;
   deviceUnlock?: (line: string) => Promise<ProgramOutcome>;
 }
+
+/** What the build made; the tests beside the code have their own, and need no build before them. */
+const APPLICATION = process.env.TEST_APPLICATION ?? resolve("dist");
 
 /** Makes one with a fresh data folder and puts it in use. */
 export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform {
@@ -69,7 +72,7 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
       architecture: "arm64",
       isPackaged: options.isPackaged ?? false,
       version: "1.0.0",
-      folders: { userData: folder, application: process.cwd(), resources: null },
+      folders: { userData: folder, application: APPLICATION, resources: null },
       computerName: () => "Test computer",
       hardwareId: () => "test-hardware",
       whenReady: nothing,

@@ -338,7 +338,7 @@ export class OSKeystoreService {
     }
     let tokenKey: Buffer | null = null;
     try {
-      tokenKey = this.encryption.deriveOAuthTokenKey(oauthKey, address);
+      tokenKey = await this.encryption.deriveOAuthTokenKey(oauthKey, address);
       return await use(tokenKey);
     } finally {
       this.wiping.wipeMultiple(oauthKey, tokenKey);

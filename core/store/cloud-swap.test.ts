@@ -23,14 +23,8 @@ beforeEach(async () => {
   vault = await openTestVault({ clock: new ManualClock(1000) });
   service = vault.database;
   addPhone("cloud");
-  const image = service.getDatabase().serialize();
-  image[18] = image[19] = 1;
-  const staged = await service.materializePlainSqliteBufferToDekFile(
-    image,
-    vault.key,
-    paths.getVaultCloudStagingDbPath(),
-  );
-  expect(staged.success).toBe(true);
+  const copy = service.getDatabase().prepare("VACUUM INTO ?");
+  copy.run(paths.getVaultCloudStagingDbPath());
   addPhone("local");
 });
 

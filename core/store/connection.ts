@@ -5,8 +5,6 @@
 import "../platform/sqlite-addresses";
 import { existsSync, unlinkSync } from "node:fs";
 import Database from "better-sqlite3-multiple-ciphers";
-import { systemClock } from "../platform/clock";
-import { platform } from "../platform/platform";
 
 export type Connection = Database.Database;
 
@@ -21,18 +19,7 @@ export function openFile(
   path: string,
   { readonly = false, mustExist }: { readonly?: boolean; mustExist: boolean },
 ): Connection {
-  const connection = new Database(path, { readonly, fileMustExist: mustExist });
-  followClock(connection);
-  return connection;
-}
-
-/** The engine stamps rows by the system's clock; a test may have set another one. */
-function followClock(connection: Connection): void {
-  const { clock } = platform();
-  if (clock === systemClock) return;
-  connection.function("current_timestamp", () =>
-    new Date(clock.now()).toISOString().slice(0, 19).replace("T", " "),
-  );
+  return new Database(path, { readonly, fileMustExist: mustExist });
 }
 
 /** Opens a plain image in memory. */

@@ -6,6 +6,8 @@ import { existsSync } from "node:fs";
 import { AnalyticsService } from "../app/analytics";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
+import { systemClock } from "../platform/clock";
+import { platform } from "../platform/platform";
 import {
   type ReplaceResult,
   replaceLiveDatabase,
@@ -19,7 +21,8 @@ import {
   type EncryptionOptions,
   openFile,
 } from "./connection";
-import * as images from "./images";
+import { ImageThread } from "./image-thread";
+import type { BackupFileResult, MaterializeResult } from "./images";
 import { applyDatabaseSchema } from "./schema/schema";
 
 export interface OpenOptions {
@@ -39,6 +42,7 @@ export interface DatabaseStatus {
 }
 
 const UNREADABLE = "Invalid password or corrupted database";
+const NOT_INITIALIZED = "Database is not initialized";
 
 export class DatabaseService {
   private static instance: DatabaseService | null = null;
@@ -46,6 +50,9 @@ export class DatabaseService {
   private db: Connection | null = null;
   /** The file that was asked for; without one, the vault's usual place. */
   private dbPath: string | null = null;
+  /** For the second connection, which images are read by. The engine keeps it just as long itself. */
+  private key: Uint8Array | null = null;
+  private readonly images = new ImageThread();
 
   static getInstance(): DatabaseService {
     DatabaseService.instance ??= new DatabaseService();
@@ -62,7 +69,9 @@ export class DatabaseService {
         throw new Error("Database already exists. Cannot create new database.");
       }
       this.db = openFile(file, { mustExist: false });
+      followClock(this.db);
       configureEncryption(this.db, key);
+      this.key = Uint8Array.from(key);
       applyDatabaseSchema(this.db);
       if (!this.getDatabaseStatus().canAccessData) {
         throw new Error("Database appears to be empty or corrupted");
@@ -85,7 +94,9 @@ export class DatabaseService {
       }
       undoInterruptedSwap(file);
       this.db = openFile(file, { readonly, mustExist: true });
+      followClock(this.db);
       configureEncryption(this.db, key, { readonly });
+      this.key = Uint8Array.from(key);
       if (!deferSchema) {
         // An emptied file would get a schema and pass for the household's vault.
         if (!hasTables(this.db)) throw new Error(UNREADABLE);
@@ -106,10 +117,10 @@ export class DatabaseService {
     applyDatabaseSchema(this.connection());
   }
 
+  /** Breaks off an image that is being made: nobody is left who could use it. */
   close(): void {
-    const connection = this.db;
-    this.db = null;
-    connection?.close();
+    this.forget()?.close();
+    this.images.stop();
   }
 
   deleteDatabase(): void {
@@ -233,53 +244,102 @@ export class DatabaseService {
 
   // --- images and the swap with a cloud copy -----------------------------------------------------
 
-  async createBackupDatabaseFile(
+  /** A database file at this path, under the backup key. */
+  createBackupDatabaseFile(
     targetPath: string,
     backupKey: Uint8Array,
     databaseKey: Uint8Array,
-  ): Promise<images.BackupFileResult> {
-    return images.createBackupDatabaseFile(this.db, targetPath, backupKey, databaseKey);
+  ): Promise<BackupFileResult> {
+    return this.makeImage("createBackupDatabaseFile", databaseKey, backupKey, targetPath);
   }
 
-  async createBackupDatabaseBuffer(backupKey: Uint8Array): Promise<images.BackupBufferResult> {
-    return images.createBackupDatabaseBuffer(this.db, backupKey);
+  /** The image that goes to the cloud: plain SQLite, sealed with the backup key. */
+  createBackupDatabaseBuffer(targetPath: string, backupKey: Uint8Array): Promise<BackupFileResult> {
+    return this.makeImage("createBackupDatabaseBuffer", this.key, backupKey, targetPath);
   }
 
-  async materializePlainSqliteBufferToDekFile(
+  /** Rejects unless the sealed image at this path is whole and under this key. */
+  checkSealedImage(path: string, backupKey: Uint8Array): Promise<void> {
+    return this.images.run("checkSealedFile", path, backupKey);
+  }
+
+  /** Takes the image's memory over: the caller's buffer is empty afterwards. */
+  async materializeSealedImageToDekFile(
     image: Buffer,
+    backupKey: Uint8Array,
     databaseKey: Uint8Array,
     targetPath: string,
-  ): Promise<images.MaterializeResult> {
-    return images.materializePlainSqliteBufferToDekFile(image, databaseKey, targetPath);
+  ): Promise<MaterializeResult> {
+    const sealed = memoryOf(image);
+    try {
+      return await this.images.run(
+        "materializeSealedImageToDekFile",
+        sealed,
+        backupKey,
+        databaseKey,
+        targetPath,
+      );
+    } catch (error) {
+      this.deleteDatabaseFilesIfExist(targetPath);
+      return { success: false, error: messageOf(error) };
+    }
   }
 
-  async validateBackupDatabase(path: string, key: Uint8Array): Promise<void> {
-    return images.validateBackupDatabase(path, key);
+  validateBackupDatabase(path: string, key: Uint8Array): Promise<void> {
+    return this.images.run("validateBackupDatabase", path, key);
   }
 
-  async validateBackupKeySecurity(path: string, databaseKey: Uint8Array): Promise<void> {
-    return images.validateBackupKeySecurity(path, databaseKey);
+  validateBackupKeySecurity(path: string, databaseKey: Uint8Array): Promise<void> {
+    return this.images.run("validateBackupKeySecurity", path, databaseKey);
   }
 
-  async cleanupBackupOnError(
-    targetPath: string,
-    temporaryPath: string | null,
-    connection: Connection | null,
-  ): Promise<void> {
-    return images.cleanupBackupOnError(targetPath, temporaryPath, connection);
+  /** Resolves when nothing but this service's own connection has the vault's file open. */
+  imagesEnded(): Promise<void> {
+    return this.images.ended();
   }
 
   /**
-   * Puts a staged copy from the cloud in the live database's place. The database is closed
-   * afterwards, whatever the outcome; the caller opens it again.
+   * Puts a staged copy from the cloud in the live database's place, which has to have the file for
+   * itself (`imagesEnded`). The database is closed afterwards, whatever the outcome; the caller opens
+   * it again.
    */
   replaceLocalDbFromCloud(stagingPath: string | null, options: SwapOptions = {}): ReplaceResult {
-    const connection = this.db;
-    this.db = null;
-    return replaceLiveDatabase(connection, this.getDatabasePath(), stagingPath, options);
+    return replaceLiveDatabase(this.forget(), this.getDatabasePath(), stagingPath, options);
   }
 
   // --- inside ------------------------------------------------------------------------------------
+
+  private async makeImage(
+    kind: "createBackupDatabaseFile" | "createBackupDatabaseBuffer",
+    databaseKey: Uint8Array | null,
+    backupKey: Uint8Array,
+    targetPath: string,
+  ): Promise<BackupFileResult> {
+    const { db } = this;
+    let error = NOT_INITIALIZED;
+    if (db && databaseKey) {
+      try {
+        const path = this.getDatabasePath();
+        const image = await this.images.run(kind, path, databaseKey, backupKey, targetPath);
+        if (this.db === db) return image;
+      } catch (cause) {
+        logger.error("DatabaseService: No image was made", cause);
+        error = messageOf(cause);
+      }
+      // Another database may be open by now, and nothing must pass for an image of that.
+      this.deleteDatabaseFilesIfExist(targetPath);
+    }
+    return { success: false, backupVersion: 0, path: "", error };
+  }
+
+  /** Answers the connection, which the caller closes. */
+  private forget(): Connection | null {
+    const { db } = this;
+    this.db = null;
+    this.key?.fill(0);
+    this.key = null;
+    return db;
+  }
 
   private refuseWhenOpen(): void {
     if (this.db) throw new Error("Database already initialized");
@@ -298,6 +358,21 @@ export class DatabaseService {
 
 /** The same instance for whoever prefers a name to a call. */
 export const databaseService = DatabaseService.getInstance();
+
+/** The engine stamps rows by the system's clock; a test may have set another one. */
+function followClock(connection: Connection): void {
+  const { clock } = platform();
+  if (clock === systemClock) return;
+  connection.function("current_timestamp", () =>
+    new Date(clock.now()).toISOString().slice(0, 19).replace("T", " "),
+  );
+}
+
+/** Small buffers share theirs with others. */
+function memoryOf({ buffer, byteOffset, byteLength }: Buffer): ArrayBuffer {
+  const isWhole = byteLength === buffer.byteLength;
+  return (isWhole ? buffer : buffer.slice(byteOffset, byteOffset + byteLength)) as ArrayBuffer;
+}
 
 interface VersionRow {
   current_version: number | null;

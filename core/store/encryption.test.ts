@@ -61,10 +61,10 @@ describe("wrapped keys", () => {
 });
 
 describe("account tokens", () => {
-  it("have a key per address, whatever its letter case", () => {
-    const derived = service.deriveOAuthTokenKey(key, "Asha@example.com");
-    expect(derived.equals(service.deriveOAuthTokenKey(key, "asha@EXAMPLE.com"))).toBe(true);
-    expect(derived.equals(service.deriveOAuthTokenKey(key, " asha@example.com"))).toBe(false);
+  it("have a key per address, whatever its letter case", async () => {
+    const derived = await service.deriveOAuthTokenKey(key, "Asha@example.com");
+    expect(await service.deriveOAuthTokenKey(key, "asha@EXAMPLE.com")).toEqual(derived);
+    expect(await service.deriveOAuthTokenKey(key, " asha@example.com")).not.toEqual(derived);
   });
 
   it("come back as they went in, or with one sentence", () => {

@@ -2,21 +2,14 @@
  * Every key, digest and sealed byte string of the core is made here, so that the choice of ciphers
  * and their parameters has one home. Nothing is kept between calls: callers own and wipe their keys.
  */
-import {
-  createCipheriv,
-  createDecipheriv,
-  createHash,
-  pbkdf2Sync,
-  randomBytes,
-  randomUUID,
-} from "node:crypto";
+import { createHash, pbkdf2, randomBytes, randomUUID } from "node:crypto";
+import { promisify } from "node:util";
 import { argon2id, hash } from "argon2";
 import { logger } from "../app/log";
+import { openInPlace, sealBytes } from "./sealed-bytes";
 
 const KEY_BYTES = 32;
-const NONCE_BYTES = 12;
-const TAG_BYTES = 16;
-const CIPHER = "chacha20-poly1305";
+const derive = promisify(pbkdf2);
 
 /** Stored entries are found again only by computing their names anew: never change this word. */
 const ACCOUNT_NAME_WORD = "zelvanti";
@@ -75,11 +68,11 @@ export class EncryptionService {
     }
   }
 
-  /** Each connected account's tokens have a key of their own. */
-  deriveOAuthTokenKey(oauthKey: Uint8Array, email: string): Buffer {
+  /** Each connected account's tokens have a key of their own; this work too runs beside the event loop. */
+  async deriveOAuthTokenKey(oauthKey: Uint8Array, email: string): Promise<Buffer> {
     try {
       const salt = createHash("sha256").update(email.toLowerCase(), "utf8").digest();
-      return pbkdf2Sync(oauthKey, salt, 100_000, KEY_BYTES, "sha256");
+      return await derive(oauthKey, salt, 100_000, KEY_BYTES, "sha256");
     } catch (error) {
       logger.error("Failed to derive OAuth token key:", error);
       throw new Error("Token key derivation failed");
@@ -90,27 +83,11 @@ export class EncryptionService {
 
   /** Answers nonce, ciphertext and tag as one byte string, 28 bytes longer than the plain bytes. */
   encryptBufferData(plain: Uint8Array, key: Uint8Array): Buffer {
-    const nonce = randomBytes(NONCE_BYTES);
-    const cipher = createCipheriv(CIPHER, key, nonce, { authTagLength: TAG_BYTES });
-    const sealed = cipher.update(plain);
-    cipher.final();
-    return Buffer.concat([nonce, sealed, cipher.getAuthTag()]);
+    return sealBytes(plain, key);
   }
 
   decryptBufferData(blob: Uint8Array, key: Uint8Array): Buffer {
-    const tagStart = Math.max(blob.length - TAG_BYTES, NONCE_BYTES);
-    const decipher = createDecipheriv(CIPHER, key, blob.subarray(0, NONCE_BYTES), {
-      authTagLength: TAG_BYTES,
-    });
-    decipher.setAuthTag(blob.subarray(tagStart));
-    const plain = decipher.update(blob.subarray(NONCE_BYTES, tagStart));
-    try {
-      decipher.final();
-    } catch (error) {
-      plain.fill(0);
-      throw error;
-    }
-    return plain;
+    return openInPlace(Buffer.from(blob), key);
   }
 
   createEscrowKey(key: Uint8Array, wrappingKey: Uint8Array): Buffer {

@@ -6,8 +6,8 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { logger } from "../app/log";
 import { configureEncryption, openFile } from "./connection";
 import type { DatabaseService } from "./database";
-import { EncryptionService } from "./encryption";
 import { programSchemaVersion } from "./schema/migrations";
+import { sealBytes } from "./sealed-bytes";
 import { openTestVault, type TestVault } from "./test-vault";
 
 const backupKey = randomBytes(32);
@@ -51,7 +51,7 @@ describe("a file image", () => {
   it("leaves nothing behind when it fails", async () => {
     const path = join(folder, "image.db");
     const result = await service.createBackupDatabaseFile(path, backupKey, randomBytes(32));
-    expect(result).toEqual({
+    expect(result).toMatchObject({
       success: false,
       backupVersion: 0,
       path: "",
@@ -70,37 +70,66 @@ describe("a file image", () => {
 });
 
 describe("a buffer image", () => {
+  const imagePath = () => join(folder, "image.enc");
+  const makeImage = (key = backupKey) => service.createBackupDatabaseBuffer(imagePath(), key);
+
   /** With nothing but the standard cipher and plain SQLite, as another program would. */
-  function phonesInside(sealed: Buffer): unknown[] {
+  function openPlain(): Database.Database {
+    const sealed = readFileSync(imagePath());
     const decipher = createDecipheriv("chacha20-poly1305", backupKey, sealed.subarray(0, 12), {
       authTagLength: 16,
     });
     decipher.setAuthTag(sealed.subarray(-16));
-    const plain = Buffer.concat([decipher.update(sealed.subarray(12, -16)), decipher.final()]);
     const path = join(folder, "plain.db");
-    writeFileSync(path, plain);
+    writeFileSync(path, decipher.update(sealed.subarray(12, -16)));
+    decipher.final();
     const db = new Database(path, { readonly: true });
     expect(db.pragma("integrity_check", { simple: true })).toBe("ok");
-    return db.prepare("SELECT phone FROM phones").pluck().all();
+    return db;
   }
+  const phonesInside = () => openPlain().prepare("SELECT phone FROM phones").pluck().all();
 
   it("holds the data of its version, what stands in the write-ahead log included", async () => {
-    const image = await service.createBackupDatabaseBuffer(backupKey);
-    expect(image).toMatchObject({ success: true, backupVersion: 3 });
-    expect(phonesInside(image.buffer)).toEqual(["1", "2"]);
+    expect(await makeImage()).toEqual({ success: true, backupVersion: 3, path: imagePath() });
+    expect(phonesInside()).toEqual(["1", "2"]);
     expect(service.getDatabase().pragma("journal_mode", { simple: true })).toBe("wal");
+    expect(readdirSync(folder)).not.toContain("image.enc.tmp");
+  });
+
+  it("is of one moment, however much is written meanwhile", async () => {
+    const db = service.getDatabase();
+    db.exec(
+      `WITH RECURSIVE numbers (n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM numbers WHERE n < 50000)
+       INSERT INTO notes (title, body) SELECT n, hex(randomblob(100)) FROM numbers`,
+    );
+    const add = db.prepare("INSERT INTO phones (phone) VALUES (?)");
+    let isMade = false;
+    const making = makeImage().finally(() => {
+      isMade = true;
+    });
+    let written = 2;
+    while (!isMade) {
+      await new Promise((resolve) => setImmediate(resolve));
+      add.run(`${++written}`);
+    }
+    const { backupVersion } = await making;
+    const inside = openPlain();
+    const held = inside.prepare("SELECT count(*) FROM phones").pluck().get() as number;
+    expect(inside.prepare("SELECT current_version FROM db_version").pluck().get()).toBe(
+      backupVersion,
+    );
+    expect(service.getCurrentVersion() - backupVersion).toBe(written - held);
   });
 
   it("becomes a database under another computer's key", async () => {
-    const { buffer } = await service.createBackupDatabaseBuffer(backupKey);
-    const plain = EncryptionService.getInstance().decryptBufferData(buffer, backupKey);
+    await makeImage();
     const path = join(folder, "staged.db");
     const otherKey = randomBytes(32);
-    expect(await service.materializePlainSqliteBufferToDekFile(plain, otherKey, path)).toEqual({
-      success: true,
-      dataVersion: 3,
-    });
-    expect(readdirSync(folder)).toEqual(["staged.db"]);
+    const image = readFileSync(imagePath());
+    expect(await service.materializeSealedImageToDekFile(image, backupKey, otherKey, path)).toEqual(
+      { success: true, dataVersion: 3 },
+    );
+    expect(readdirSync(folder)).toEqual(["image.enc", "staged.db"]);
     service.close();
     await service.openDatabase(otherKey, path, { deferSchema: true });
     expect(service.getCurrentVersion()).toBe(3);
@@ -108,46 +137,65 @@ describe("a buffer image", () => {
     service.deleteDatabase();
   });
 
-  it("fails with a record, not an exception", async () => {
-    const wrongKey = await service.createBackupDatabaseBuffer(randomBytes(5));
-    expect(wrongKey).toMatchObject({
+  it("fails with a record, not an exception, and the one before it stays", async () => {
+    await makeImage();
+    expect(await makeImage(randomBytes(5))).toMatchObject({
       success: false,
       backupVersion: 0,
       error: "Invalid key length",
     });
+    expect(phonesInside()).toEqual(["1", "2"]);
     service.close();
-    expect(await service.createBackupDatabaseBuffer(backupKey)).toEqual({
+    expect(await makeImage()).toEqual({
       success: false,
       backupVersion: 0,
-      buffer: Buffer.alloc(0),
+      path: "",
       error: "Database is not initialized",
     });
   });
+
+  it("is not made of a damaged vault", async () => {
+    const db = service.getDatabase();
+    db.exec("INSERT INTO notes (title, body) VALUES ('long', hex(zeroblob(20000)))");
+    db.pragma("wal_checkpoint(TRUNCATE)");
+    const path = service.getDatabasePath();
+    const file = readFileSync(path);
+    // The last page holds the end of the long note: nothing but its cipher can tell that it's damaged.
+    writeFileSync(path, file.fill(7, file.length - 2000, file.length - 1000));
+    expect(await makeImage()).toMatchObject({ error: "Database integrity check failed" });
+    expect(existsSync(imagePath())).toBe(false);
+  });
 });
 
-describe("a database file from a plain image", () => {
+describe("a database file from a sealed image", () => {
   it("is not left behind half made, and its key is in no message", async () => {
     const errors = vi.spyOn(logger, "error");
-    const path = join(folder, "missing", "staged.db");
     const plain = service.getDatabase().serialize();
     plain[18] = plain[19] = 1;
-    const places = [path, join(folder, "staged.db")];
-    const images = [plain, Buffer.from("no database at all")];
-    for (const [index, place] of places.entries()) {
-      const result = await service.materializePlainSqliteBufferToDekFile(
-        images[index]!,
+    const seal = (content: Buffer) => sealBytes(content, backupKey);
+    const damaged = seal(plain);
+    damaged[50_000]! ^= 1;
+    const cases: [string, Buffer][] = [
+      [join(folder, "missing", "staged.db"), seal(plain)],
+      [join(folder, "staged.db"), seal(Buffer.from("no database at all"))],
+      [join(folder, "staged.db"), damaged],
+    ];
+    for (const [path, image] of cases) {
+      const result = await service.materializeSealedImageToDekFile(
+        image,
+        backupKey,
         vault.key,
-        place,
+        path,
       );
       expect(result).toEqual({ success: false, error: expect.stringMatching(/./) });
-      expect(existsSync(place)).toBe(false);
-      expect(result.error).not.toContain(vault.key.toString("hex"));
+      expect(existsSync(path)).toBe(false);
+      expect(JSON.stringify(result)).not.toContain(vault.key.toString("hex"));
     }
     for (const call of errors.mock.calls) {
       const text = call.map((part) => (part instanceof Error ? part.stack : part)).join();
       expect(text).not.toContain(vault.key.toString("hex"));
     }
-    expect(errors).toHaveBeenCalled();
+    expect(errors).toHaveBeenCalledTimes(cases.length);
     errors.mockRestore();
   });
 });

@@ -1,6 +1,7 @@
 /**
- * Images of the database: a sealed one in memory, which goes to the cloud, and a file under the
- * backup key. And the way back, from a plain image to a database file under the database key.
+ * Images of the database: a sealed one, which goes to the cloud, and a file under the backup key. And
+ * the way back, from a sealed image to a database file under the database key. All of this takes long
+ * with a large vault and runs in a thread of its own (`image-thread.ts`).
  */
 import {
   accessSync,
@@ -13,8 +14,9 @@ import {
 } from "node:fs";
 import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
+import { flushFolder } from "../app/atomic-write";
 import { logger } from "../app/log";
-import { platform } from "../platform/platform";
+import { systemClock } from "../platform/clock";
 import {
   type Connection,
   configureEncryption,
@@ -24,7 +26,7 @@ import {
   openImage,
   textLiteral,
 } from "./connection";
-import { EncryptionService } from "./encryption";
+import { openInPlace, sealToFile } from "./sealed-bytes";
 
 export interface BackupFileResult {
   success: boolean;
@@ -33,22 +35,13 @@ export interface BackupFileResult {
   /** Empty on failure. */
   path: string;
   error?: string;
+  /** The system's own word for the failure, such as "ENOSPC". */
+  code?: string;
 }
 
-export interface BackupBufferResult {
-  success: boolean;
-  backupVersion: number;
-  /** Empty on failure. */
-  buffer: Buffer;
-  error?: string;
-}
-
-export interface MaterializeResult {
-  success: boolean;
-  /** The data version that the image holds; absent when it has none. */
-  dataVersion?: number;
-  error?: string;
-}
+export type MaterializeResult =
+  | { success: true /** The one that the image holds. */; dataVersion: number }
+  | { success: false; error: string };
 
 const SMALLEST_DATABASE = 1024;
 const OPEN_ATTEMPTS = 3;
@@ -57,26 +50,29 @@ const PAUSE_BETWEEN_ATTEMPTS_MS = 100;
 const KEY_STILL_OPENS =
   "Security validation failed: Original key (DEK) was able to open backup database. " +
   "Backup may not have been properly re-encrypted.";
+/** `DatabaseBackupService` has the user's sentence for it. */
+const NOT_INTACT = "Database integrity check failed";
 
-// --- images of the open database -------------------------------------------------------------------
+// --- images of the live database -------------------------------------------------------------------
 
 export async function createBackupDatabaseFile(
-  live: Connection | null,
-  targetPath: string,
-  backupKey: Uint8Array,
+  livePath: string,
   databaseKey: Uint8Array,
+  backupKey: Uint8Array,
+  targetPath: string,
 ): Promise<BackupFileResult> {
-  const failed = (error: string) => ({ success: false, backupVersion: 0, path: "", error });
-  const version = readDataVersion(live);
-  if ("error" in version) return failed(version.error);
-
-  const temporaryPath = `${targetPath}.tmp-${platform().clock.now()}`;
+  const temporaryPath = `${targetPath}.tmp-${systemClock.now()}`;
+  let live: Connection | null = null;
   let copy: Connection | null = null;
   try {
     deleteDatabaseFiles(targetPath);
-    version.live.exec(`VACUUM INTO ${textLiteral(temporaryPath)}`);
+    live = openLive(livePath, databaseKey);
+    live.exec(`VACUUM INTO ${textLiteral(temporaryPath)}`);
+    live.close();
     copy = openFile(temporaryPath, { mustExist: true });
     configureEncryption(copy, databaseKey);
+    // Not the live database's: that may have moved on since.
+    const backupVersion = readDataVersion(copy);
     // The key can't be changed while the write-ahead log is on.
     copy.pragma("journal_mode = DELETE");
     copy.pragma(`rekey = "${keyLiteral(backupKey)}"`);
@@ -85,52 +81,73 @@ export async function createBackupDatabaseFile(
     renameSync(temporaryPath, targetPath);
     await validateBackupDatabase(targetPath, backupKey);
     await validateBackupKeySecurity(targetPath, databaseKey);
-    return { success: true, backupVersion: version.dataVersion, path: targetPath };
+    return { success: true, backupVersion, path: targetPath };
   } catch (error) {
     logger.error("Failed to create backup database:", error);
+    live?.close();
     await cleanupBackupOnError(targetPath, temporaryPath, copy);
-    return failed(messageOf(error, "Unknown error"));
+    return failedImage(error);
   }
 }
 
+/** Plain SQLite, sealed with the backup key. */
 export function createBackupDatabaseBuffer(
-  live: Connection | null,
+  livePath: string,
+  databaseKey: Uint8Array,
   backupKey: Uint8Array,
-): BackupBufferResult {
-  const failed = (error: string) => ({
-    success: false,
-    backupVersion: 0,
-    buffer: Buffer.alloc(0),
-    error,
-  });
-  const version = readDataVersion(live);
-  if ("error" in version) return failed(version.error);
-
+  targetPath: string,
+): BackupFileResult {
   let plain: Buffer | null = null;
   try {
-    plain = version.live.serialize();
+    const live = openLive(livePath, databaseKey);
+    let backupVersion: number;
+    try {
+      // From its first read on, a transaction sees the data of that moment, whatever is written then.
+      live.exec("BEGIN");
+      backupVersion = readDataVersion(live);
+      if (!isIntact(live)) throw new Error(NOT_INTACT);
+      plain = live.serialize();
+    } finally {
+      live.close();
+    }
     markAsComplete(plain);
-    const buffer = EncryptionService.getInstance().encryptBufferData(plain, backupKey);
-    return { success: true, backupVersion: version.dataVersion, buffer };
+    const temporaryPath = `${targetPath}.tmp`;
+    sealToFile(temporaryPath, plain, backupKey);
+    renameSync(temporaryPath, targetPath);
+    flushFolder(dirname(targetPath));
+    return { success: true, backupVersion, path: targetPath };
   } catch (error) {
-    logger.error("❌ Failed to create backup database buffer:", error);
-    return failed(messageOf(error, "Unknown error"));
+    logger.error("❌ Failed to create database backup buffer:", error);
+    return failedImage(error);
   } finally {
     plain?.fill(0);
   }
 }
 
-/** The version is read right before the image is taken; no write can fall between the two. */
-function readDataVersion(
-  live: Connection | null,
-): { live: Connection; dataVersion: number } | { error: string } {
-  if (!live) return { error: "Database is not initialized" };
+/** A second connection, beside the one that the core goes on working with. */
+function openLive(path: string, key: Uint8Array): Connection {
+  const live = openFile(path, { readonly: true, mustExist: true });
   try {
-    const row = live.prepare("SELECT current_version FROM db_version WHERE id = 1").pluck().get();
-    return { live, dataVersion: Number(row ?? 0) };
+    configureEncryption(live, key, { readonly: true });
+    return live;
   } catch (error) {
-    return { error: messageOf(error, "Error fetching database version") };
+    live.close();
+    throw error;
   }
+}
+
+function readDataVersion(connection: Connection): number {
+  const version = connection.prepare("SELECT current_version FROM db_version WHERE id = 1");
+  return Number(version.pluck().get() ?? 0);
+}
+
+const isIntact = (connection: Connection) =>
+  connection.pragma("integrity_check", { simple: true }) === "ok";
+
+function failedImage(error: unknown): BackupFileResult {
+  const { code } = error as NodeJS.ErrnoException;
+  const message = messageOf(error, "Unknown error");
+  return { success: false, backupVersion: 0, path: "", error: message, ...(code && { code }) };
 }
 
 /**
@@ -142,24 +159,30 @@ function markAsComplete(image: Buffer): void {
   image[19] = 1;
 }
 
-// --- from a plain image to a database file -----------------------------------------------------------
+// --- from a sealed image to a database file ----------------------------------------------------------
 
-export async function materializePlainSqliteBufferToDekFile(
-  image: Buffer,
+/** The image's memory holds nothing afterwards. */
+export async function materializeSealedImageToDekFile(
+  sealed: ArrayBuffer,
+  backupKey: Uint8Array,
   databaseKey: Uint8Array,
   targetPath: string,
 ): Promise<MaterializeResult> {
+  const image = Buffer.from(sealed);
   let memory: Connection | null = null;
   try {
+    const plain = openInPlace(image, backupKey);
     deleteDatabaseFiles(targetPath);
-    memory = openImage(image);
-    const version = readDataVersion(memory);
+    memory = openImage(plain);
+    image.fill(0);
+    const dataVersion = readDataVersion(memory);
     writeOutUnderKey(memory, targetPath, databaseKey);
     memory.close();
     await validateBackupDatabase(targetPath, databaseKey);
-    return { success: true, ...("dataVersion" in version && { dataVersion: version.dataVersion }) };
+    return { success: true, dataVersion };
   } catch (error) {
     logger.error("Failed to materialize plaintext SQLite buffer to DEK file:", error);
+    image.fill(0);
     closeQuietly(memory, "Failed to close in-memory DB after materialize error");
     deleteDatabaseFiles(targetPath);
     return { success: false, error: messageOf(error, "Unknown materialize error") };
@@ -187,9 +210,7 @@ export async function validateBackupDatabase(path: string, key: Uint8Array): Pro
     if (!connection.prepare("SELECT sqlite_version()").get()) {
       throw new Error("Cannot read SQLite version from backup database");
     }
-    if (connection.pragma("integrity_check", { simple: true }) !== "ok") {
-      throw new Error("Backup database integrity check failed");
-    }
+    if (!isIntact(connection)) throw new Error("Backup database integrity check failed");
     for (const statement of [
       "BEGIN TRANSACTION",
       "COMMIT",
@@ -229,7 +250,7 @@ async function openPatiently(path: string, key: Uint8Array): Promise<Connection>
     } catch (error) {
       connection?.close();
       if (attempt === OPEN_ATTEMPTS) throw error;
-      await platform().clock.sleep(PAUSE_BETWEEN_ATTEMPTS_MS);
+      await systemClock.sleep(PAUSE_BETWEEN_ATTEMPTS_MS);
     }
   }
 }
@@ -258,7 +279,7 @@ export async function validateBackupKeySecurity(
 
 // --- after a failure ---------------------------------------------------------------------------------
 
-export async function cleanupBackupOnError(
+async function cleanupBackupOnError(
   targetPath: string,
   temporaryPath: string | null,
   connection: Connection | null,

@@ -1,32 +1,16 @@
-/** Builds a program that tests start and kill, the way the application itself is built. */
-import { mkdtempSync, rmSync, symlinkSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
-import { build } from "vite";
+/** Builds a program that tests start and kill. */
+import { join } from "node:path";
 import { afterAll } from "vitest";
+import { type BuiltProgram, buildProgram } from "../platform/build-program";
 
-const folders: string[] = [];
+const programs: BuiltProgram[] = [];
 afterAll(() => {
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
+  for (const program of programs) program.remove();
 });
 
-/** Answers the built file. It lies in a folder of its own, so that test runs don't share it. */
+/** Answers the built file. */
 export async function buildTestProgram(entry: string): Promise<string> {
-  const folder = mkdtempSync(join(tmpdir(), "zelvanti-program-"));
-  folders.push(folder);
-  symlinkSync(resolve("node_modules"), join(folder, "node_modules"), "junction");
-  await build({
-    configFile: false,
-    logLevel: "error",
-    publicDir: false,
-    build: {
-      ssr: entry,
-      outDir: folder,
-      emptyOutDir: false,
-      target: "node20",
-      minify: false,
-      rolldownOptions: { output: { entryFileNames: "program.mjs" } },
-    },
-  });
-  return join(folder, "program.mjs");
+  const program = await buildProgram(entry, "program.mjs");
+  programs.push(program);
+  return join(program.folder, "program.mjs");
 }

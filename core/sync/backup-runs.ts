@@ -114,6 +114,7 @@ export class BackupSyncOrchestrator {
       }
       await this.checkLock(run);
       const image = await DatabaseBackupService.getInstance().createDatabaseBackup("buffer", run);
+      if (run.isOver()) throw new BackupRunEnded();
       if (!isReady(image)) return this.showFailure(drives, (drive) => imageFailure(drive, image));
       return await this.performSyncForEmails(image, drives, options);
     } catch (error) {

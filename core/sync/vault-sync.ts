@@ -11,7 +11,6 @@ import { platform } from "../platform/platform";
 import { SecureWipeService } from "../security/secure-memory";
 import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
-import { EncryptionService } from "../store/encryption";
 import { AppModeService } from "./app-mode";
 import { CloudKnowledge, type KnownBoard } from "./cloud-knowledge";
 import {
@@ -158,6 +157,7 @@ export class VaultSyncService {
 
   /** Puts the prepared data in the live database's place; the user has to sign in again. */
   async applyStagedCloudData(): Promise<AnswerToUser> {
+    await DatabaseService.getInstance().imagesEnded();
     const { syncLock, dataUpToDate } = AppModeService.getInstance().getSnapshot().gates;
     const { staged } = this;
     if (dataUpToDate?.state !== "signInRequired" || !staged) {
@@ -204,6 +204,7 @@ export class VaultSyncService {
         const { localDbVersion, cloudDbVersion } = found;
         return { success: true, status: "alreadyLatest", localDbVersion, cloudDbVersion };
       }
+      await DatabaseService.getInstance().imagesEnded();
       if (found.kind !== "cloudNewer" || !this.swapIn(found.staged)) {
         throw new CheckFailed("failed", "Couldn't apply the latest data on this device");
       }
@@ -265,6 +266,7 @@ export class VaultSyncService {
     const image = await downloadImage(drive, vault);
     this.stopAfter(session);
     const imageVersion = await prepareCloudDbToStaging(image, keys);
+    this.stopAfter(session);
     const isBoardRight =
       board !== null && board.dbVersion <= imageVersion && !knowledge.lacksBoard(vault.imageFileId);
     if (!isBoardRight) {
@@ -422,22 +424,22 @@ async function downloadImage(drive: OpenDrive, { imageFileId }: CloudVault): Pro
 /** Leaves the image beside the live database, under the same key. Answers its version. */
 async function prepareCloudDbToStaging(image: Buffer, { dek, bek }: VaultKeys): Promise<number> {
   const paths = PathManager.getInstance();
-  let plain: Buffer | null = null;
+  const database = DatabaseService.getInstance();
   try {
+    // Another check may still be writing there.
+    await database.imagesEnded();
     paths.clearVaultCloudDir();
-    plain = EncryptionService.getInstance().decryptBufferData(image, bek);
-    const staged = await DatabaseService.getInstance().materializePlainSqliteBufferToDekFile(
-      plain,
+    const staged = await database.materializeSealedImageToDekFile(
+      image,
+      bek,
       dek,
       paths.getVaultCloudStagingDbPath(),
     );
-    if (!staged.success || staged.dataVersion === undefined) throw new Error(staged.error);
+    if (!staged.success) throw new Error(staged.error);
     return staged.dataVersion;
   } catch (error) {
     logger.error("VaultSyncService: the new data can't be prepared", error);
     throw new CheckFailed("failed", CANT_PREPARE_DATA);
-  } finally {
-    SecureWipeService.getInstance().wipeMultiple(image, plain);
   }
 }
 

@@ -7,6 +7,7 @@ import { readdirSync, rmSync } from "node:fs";
 import http from "node:http";
 import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
+import type { Worker } from "node:worker_threads";
 import type { DriveStatus } from "../../common/records/backup";
 import { isSignInFailure } from "../../common/sign-in";
 import { ConfigService } from "../../core/app/config";
@@ -347,8 +348,14 @@ Object.assign(http, { request: countedRequest });
 syncBuiltinESMExports();
 
 function isBusyWithFiles(): boolean {
-  return process.getActiveResourcesInfo().some((name) => /Req|Job/.test(name));
+  return threads.size > 0 || process.getActiveResourcesInfo().some((name) => /Req|Job/.test(name));
 }
+
+const threads = new Set<Worker>();
+process.on("worker", (thread) => {
+  threads.add(thread);
+  thread.on("exit", () => threads.delete(thread));
+});
 
 // --- being driven --------------------------------------------------------------------------------
 

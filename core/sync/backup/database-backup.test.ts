@@ -1,6 +1,15 @@
 import { randomBytes } from "node:crypto";
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
+import type { Worker } from "node:worker_threads";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { ConfigService } from "../../app/config";
 import { ManualClock } from "../../platform/clock";
@@ -162,6 +171,62 @@ describe("the image", () => {
     expect(bundle?.payload.salt).toBe("cd".repeat(32));
     for (const { value } of keys.mock.results)
       expect(value.bek.every((byte: number) => byte === 0)).toBe(true);
+  });
+});
+
+describe("the long work on an image", () => {
+  const nextTurn = () => new Promise((resolve) => setImmediate(resolve));
+
+  it("keeps nobody waiting, while one is made and while one is looked at again", async () => {
+    edit("Asha");
+    const request = database.getDatabase().prepare("SELECT name FROM profiles");
+    for (const outcome of ["created successfully", "Using existing backup file"]) {
+      let isDone = false;
+      const backup = backups.createDatabaseBackup().finally(() => {
+        isDone = true;
+      });
+      let answered = 0;
+      for (; !isDone; answered++) {
+        await nextTurn();
+        request.all();
+      }
+      expect((await backup).statusMessage).toContain(outcome);
+      expect(answered).toBeGreaterThan(100);
+    }
+  });
+
+  it.each([
+    ["its thread dies", (thread: Worker) => thread.terminate()],
+    ["the vault is closed", () => database.close()],
+  ])("leaves nothing behind when %s, and can be done again", async (_case, breakOff) => {
+    edit("Asha");
+    const half = `${files.getBufferBackupPath()}.tmp`;
+    process.once("worker", (thread) => {
+      writeFileSync(half, "half an image");
+      breakOff(thread);
+    });
+    expect(await backups.createDatabaseBackup()).toMatchObject({
+      success: false,
+      statusMessage: "An unexpected error occurred during backup. Please try again.",
+    });
+    expect(readdirSync(files.getBackupsRoot())).toEqual([]);
+    if (!database.isOpen()) await database.openDatabase(databaseKey);
+    expect(await backups.createDatabaseBackup()).toMatchObject({
+      success: true,
+      databaseVersion: database.getCurrentVersion(),
+    });
+  });
+
+  it.skipIf(!existsSync("/dev/full"))("says that the disk is full, and tidies up", async () => {
+    edit("Asha");
+    symlinkSync("/dev/full", `${files.getBufferBackupPath()}.tmp`);
+    expect(await backups.createDatabaseBackup()).toMatchObject({
+      success: false,
+      statusMessage:
+        "Not enough disk space to create backup. Please free up some space and try again.",
+    });
+    expect(readdirSync(files.getBackupsRoot())).toEqual([]);
+    expect((await backups.createDatabaseBackup()).success).toBe(true);
   });
 });
 

@@ -2,20 +2,20 @@
  * Makes what a backup run sends: the encrypted image of the vault, kept until the data changes, and
  * the metadata bundle that goes with it on each drive.
  */
-import { readFileSync, renameSync, rmSync } from "node:fs";
+import { renameSync, rmSync } from "node:fs";
 import {
   CLOUD_DATABASE_FILENAME,
   METADATA_BUNDLE_VERSION,
   METADATA_DATABASE_TYPE,
 } from "../../../common/cloud-objects";
-import { writeFileAtomic } from "../../app/atomic-write";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
 import { SecureWipeService } from "../../security/secure-memory";
 import { SessionManager } from "../../security/session";
-import { DatabaseService, type DatabaseStatus } from "../../store/database";
+import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
+import type { BackupFileResult } from "../../store/images";
 import { BackupFileManager } from "./backup-files";
 import { type BundleContent, bundleChecksum, type CloudMetadataBundle } from "./metadata-bundle";
 
@@ -45,6 +45,13 @@ export interface RecoveryKeys {
   ebk: Buffer | null;
   /** The salt of the new master password. */
   newSalt: string | null;
+}
+
+/** How the data stands to the last image. */
+interface Versions {
+  current: number | null;
+  lastBackup: number | null;
+  lastBackupAt: string | null;
 }
 
 export interface SessionOptions {
@@ -116,11 +123,21 @@ export class DatabaseBackupService {
     databaseKey: Uint8Array | null,
   ): Promise<DatabaseBackupResult> {
     try {
-      // First, because the check of the whole database takes long on a large one.
-      const existing = await this.reuseImage(type, backupKey);
+      const database = DatabaseService.getInstance();
+      if (!database.isOpen()) {
+        const sentence = "Database not initialized. Please restart the application.";
+        return failure(type, "Database not initialized", sentence);
+      }
+      const [versions] = await database.executeQuery<Versions>(
+        `SELECT current_version AS current, last_backup_version AS lastBackup,
+         strftime('%Y-%m-%dT%H:%M:%SZ', last_backup_at) AS lastBackupAt FROM db_version`,
+      );
+      if (typeof versions?.current !== "number" || typeof versions.lastBackup !== "number") {
+        const sentence = "Database version error. Please restart the application.";
+        return failure(type, "Database version is invalid", sentence);
+      }
+      const existing = await this.reuseImage(type, backupKey, versions);
       if (existing) return existing;
-      const refused = refuseImageOf(type, DatabaseService.getInstance().getDatabaseStatus());
-      if (refused) return refused;
       if (type === "buffer") return await this.makeBufferImage(backupKey);
       if (!databaseKey) return failure(type, DATABASE_KEY_NEEDED, DATABASE_KEY_NEEDED);
       return await this.makeFileImage(backupKey, databaseKey);
@@ -135,17 +152,12 @@ export class DatabaseBackupService {
   private async reuseImage(
     type: ImageType,
     backupKey: Uint8Array,
+    { current, lastBackup, lastBackupAt }: Versions,
   ): Promise<DatabaseBackupResult | null> {
-    const database = DatabaseService.getInstance();
-    if (!database.isOpen() || database.getCurrentVersion() !== database.getLastBackupVersion()) {
-      return null;
-    }
-    const [backup] = await database.executeQuery<{ version: number; time: string | null }>(
-      `SELECT last_backup_version AS version,
-              strftime('%Y-%m-%dT%H:%M:%SZ', last_backup_at) AS time FROM db_version`,
-    );
-    const isThere = type === "buffer" ? this.opensImage(backupKey) : this.files.dbBackupExists();
-    if (!isThere || !backup?.time) {
+    if (current !== lastBackup) return null;
+    const isThere =
+      type === "buffer" ? await this.opensImage(backupKey) : this.files.dbBackupExists();
+    if (!isThere || !lastBackupAt) {
       logger.warn("DatabaseBackupService: There is no image to use again; making a new one");
       return null;
     }
@@ -153,19 +165,19 @@ export class DatabaseBackupService {
       success: true,
       databasePath: this.imagePath(type),
       databaseType: type,
-      databaseVersion: backup.version,
+      databaseVersion: lastBackup,
       error: null,
       statusMessage: "Using existing backup file. Database is up to date.",
-      backupTimestamp: backup.time,
+      backupTimestamp: lastBackupAt,
     };
   }
 
   /** One that was damaged on this disk must not take the place of the sound ones in the drives. */
-  private opensImage(backupKey: Uint8Array): boolean {
+  private async opensImage(backupKey: Uint8Array): Promise<boolean> {
     if (!this.files.bufferBackupExists()) return false;
     try {
-      const image = readFileSync(this.files.getBufferBackupPath());
-      EncryptionService.getInstance().decryptBufferData(image, backupKey).fill(0);
+      const path = this.files.getBufferBackupPath();
+      await DatabaseService.getInstance().checkSealedImage(path, backupKey);
       return true;
     } catch (error) {
       logger.error("DatabaseBackupService: The existing image can't be used", error);
@@ -174,16 +186,11 @@ export class DatabaseBackupService {
   }
 
   private async makeBufferImage(backupKey: Uint8Array): Promise<DatabaseBackupResult> {
-    const image = await DatabaseService.getInstance().createBackupDatabaseBuffer(backupKey);
-    if (!image.success) {
-      return failure(
-        "buffer",
-        image.error || "Failed to create database backup",
-        image.error || "Failed to create database backup buffer.",
-      );
-    }
-    writeFileAtomic(this.imagePath("buffer"), image.buffer);
-    return this.recordImage("buffer", image.backupVersion);
+    const path = this.imagePath("buffer");
+    const image = await DatabaseService.getInstance().createBackupDatabaseBuffer(path, backupKey);
+    return image.success
+      ? this.recordImage("buffer", image.backupVersion)
+      : this.imageFailure("buffer", image);
   }
 
   private async makeFileImage(
@@ -196,15 +203,16 @@ export class DatabaseBackupService {
       backupKey,
       databaseKey,
     );
-    if (!image.success) {
-      return failure(
-        "db",
-        image.error || "Failed to create database backup",
-        image.error || "Failed to create database backup file.",
-      );
-    }
+    if (!image.success) return this.imageFailure("db", image);
     renameSync(image.path, this.imagePath("db"));
     return this.recordImage("db", image.backupVersion);
+  }
+
+  private imageFailure(type: ImageType, image: BackupFileResult): DatabaseBackupResult {
+    // A thread that was broken off clears nothing away.
+    this.files.cleanupBackupsDirectory();
+    const message = image.error || "Failed to create database backup";
+    return failure(type, message, this.getUserFriendlyMessage({ ...image, message }));
   }
 
   /** An image whose version isn't on record must not stay: it would pass for another one's. */
@@ -336,32 +344,8 @@ const SYSTEM_FAILURES: Record<string, string> = {
 const MESSAGE_FAILURES: [part: string, sentence: string][] = [
   ["database is locked", "Database is currently in use. Please try again in a moment."],
   ["invalid password", "Authentication failed. Please log in again."],
+  ["Database integrity check failed", "Database appears to be corrupted. Please contact support."],
 ];
-
-function refuseImageOf(type: ImageType, status: DatabaseStatus): DatabaseBackupResult | null {
-  if (!status.isInitialized) {
-    return failure(
-      type,
-      "Database not initialized",
-      "Database not initialized. Please restart the application.",
-    );
-  }
-  if (!status.isIntegrityValid) {
-    return failure(
-      type,
-      "Database integrity check failed",
-      "Database appears to be corrupted. Please contact support.",
-    );
-  }
-  if (status.currentVersion === null || status.lastBackupVersion === null) {
-    return failure(
-      type,
-      "Database version is invalid",
-      "Database version error. Please restart the application.",
-    );
-  }
-  return null;
-}
 
 function failure(type: ImageType, error: string, statusMessage: string): DatabaseBackupResult {
   return {

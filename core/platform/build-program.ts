@@ -1,0 +1,30 @@
+/** Builds one program, the way the application itself is built, for tests. */
+import { mkdtempSync, rmSync, symlinkSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { build } from "vite";
+
+export interface BuiltProgram {
+  /** A folder of its own, so that test runs don't share it. */
+  folder: string;
+  remove(): void;
+}
+
+export async function buildProgram(entry: string, fileName: string): Promise<BuiltProgram> {
+  const folder = mkdtempSync(join(tmpdir(), "zelvanti-program-"));
+  symlinkSync(resolve("node_modules"), join(folder, "node_modules"), "junction");
+  await build({
+    configFile: false,
+    logLevel: "error",
+    publicDir: false,
+    build: {
+      ssr: entry,
+      outDir: folder,
+      emptyOutDir: false,
+      target: "node20",
+      minify: false,
+      rolldownOptions: { output: { entryFileNames: fileName } },
+    },
+  });
+  return { folder, remove: () => rmSync(folder, { recursive: true, force: true }) };
+}

@@ -1,0 +1,72 @@
+/**
+ * Runs the long work on whole copies of the vault in a thread of its own, so that the core goes on
+ * answering. Each piece of work gets a new thread, which takes every key and plain byte along when it
+ * ends.
+ */
+import { join } from "node:path";
+import { Worker } from "node:worker_threads";
+import { type LogLevel, logger } from "../app/log";
+import { platform } from "../platform/platform";
+import type { ImageWork } from "./image-thread-program";
+
+export type FromThread =
+  | { log: LogLevel; args: unknown[] }
+  | { answer: unknown }
+  | { failure: { message: string; code?: string } };
+
+export class ImageThread {
+  private thread: Worker | null = null;
+  private last: Promise<unknown> = Promise.resolve();
+
+  /**
+   * One piece of work after the other: each needs a good part of the memory. Keys are copied, and
+   * wiped over there; an `ArrayBuffer` moves there and is empty here.
+   */
+  run<Name extends keyof ImageWork>(
+    name: Name,
+    ...args: Parameters<ImageWork[Name]>
+  ): Promise<Awaited<ReturnType<ImageWork[Name]>>> {
+    const work = this.last.then(() => this.start(name, args));
+    this.last = work.catch(() => {});
+    return work as Promise<Awaited<ReturnType<ImageWork[Name]>>>;
+  }
+
+  /** What is going on fails, and leaves the thread as soon as the engine lets it. */
+  stop(): void {
+    void this.thread?.terminate();
+  }
+
+  async ended(): Promise<void> {
+    await this.last;
+  }
+
+  private start(name: string, given: unknown[]): Promise<unknown> {
+    const args = given.map((arg) => (arg instanceof Uint8Array ? Uint8Array.from(arg) : arg));
+    const memory = args.map((arg) => (arg instanceof Uint8Array ? arg.buffer : arg));
+    const moved = memory.filter((part) => part instanceof ArrayBuffer);
+    const program = join(platform().application.folders.application, "core", "image-thread.js");
+    // What this process was started with needn't make sense over there.
+    const thread = new Worker(program, { execArgv: [] });
+    this.thread = thread;
+    thread.postMessage({ name, args }, moved);
+    return new Promise((resolve, reject) => {
+      let outcome = () => reject(new Error("The thread ended before its work was done"));
+      thread.on("message", (message: FromThread) => {
+        if ("log" in message) return logger[message.log](...message.args);
+        outcome = () => {
+          if ("answer" in message) return resolve(message.answer);
+          const { message: text, code } = message.failure;
+          reject(Object.assign(new Error(text), code && { code }));
+        };
+      });
+      thread.on("error", (error) => {
+        outcome = () => reject(error);
+      });
+      // Not before: until then it may have files open.
+      thread.on("exit", () => {
+        this.thread = null;
+        outcome();
+      });
+    });
+  }
+}
