@@ -97,6 +97,8 @@ function answerProcessEvents(): void {
     if (application.osName !== "darwin") application.requestQuit();
   });
   application.onLinkOpened(handleProtocolUrl);
+  // A terminal that was closed takes no more lines. As an uncaught error that would skip the clean-up.
+  for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
 
   process.on("uncaughtException", (error) => {
     logger.error("Uncaught exception:", error);
