@@ -50,7 +50,7 @@ function Root() {
   const [isLoading, setLoading] = useState(true);
   const [state, setState] = useState(FRESH_START);
   const [notice, setNotice] = useState<LoginNotice | null>(null);
-  const { isClosing, logout } = useLogout((reason) => {
+  const { isClosing, logout } = useLogout(state.isSignedIn, (reason) => {
     if (reason) setNotice(reason === "cloud_update" ? NEW_CHANGES_NOTICE : null);
     setState((old) => ({ ...old, isSignedIn: false }));
   });
@@ -145,10 +145,15 @@ function Pages() {
   );
 }
 
-/** Ends the session once, however often it is asked to, and not any more when the application quits. */
-function useLogout(onLoggedOut: (reason: LogoutReason | null) => void) {
+/** Ends a session once, however often it is asked to, and not any more when the application quits. */
+function useLogout(isSignedIn: boolean, onLoggedOut: (reason: LogoutReason | null) => void) {
   const closing = useRef<"session" | "application" | null>(null);
   const [isClosing, setClosing] = useState(false);
+
+  // Not sooner: what was asked about the last session may be answered after its end.
+  useEffect(() => {
+    if (isSignedIn && closing.current === "session") closing.current = null;
+  }, [isSignedIn]);
 
   useEffect(
     () =>
@@ -170,10 +175,7 @@ function useLogout(onLoggedOut: (reason: LogoutReason | null) => void) {
       logger.error("Logout failed:", error);
       onLoggedOut(null);
     }
-    if (closing.current === "session") {
-      closing.current = null;
-      setClosing(false);
-    }
+    if (closing.current === "session") setClosing(false);
   };
   return { isClosing, logout };
 }
