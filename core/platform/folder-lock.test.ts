@@ -1,4 +1,4 @@
-import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { chmodSync, chownSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -82,6 +82,20 @@ test.runIf(process.getuid?.() === 0)(
     } finally {
       process.seteuid?.(0);
       rmSync(parent, { recursive: true });
+    }
+  },
+);
+
+test.runIf(process.getuid?.() === 0)(
+  "a lock file that only the administrator can write lets nobody in, instead of everybody",
+  async () => {
+    chownSync(folder, SOMEBODY_ELSE, SOMEBODY_ELSE);
+    writeFileSync(join(folder, "running.lock"), "", { mode: 0o644 });
+    process.seteuid?.(SOMEBODY_ELSE);
+    try {
+      await expect(start()).rejects.toMatchObject({ code: "EACCES" });
+    } finally {
+      process.seteuid?.(0);
     }
   },
 );

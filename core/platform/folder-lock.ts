@@ -4,7 +4,16 @@
  */
 import "./sqlite-addresses";
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -74,6 +83,9 @@ const held = new Set<Database.Database>();
 process.on("exit", releaseFolderLock);
 
 function lockFile(path: string): boolean {
+  // SQLite would only read a file that isn't ours to write, such as one from a start as administrator,
+  // and then its lock keeps nobody out. Looked at first: closing the file later would give the lock up.
+  closeSync(openSync(path, "a", 0o600));
   const file = new Database(path, { timeout: 0 });
   try {
     file.pragma("locking_mode = EXCLUSIVE");
