@@ -129,7 +129,8 @@ function keepNoSessions(profileFolder: string): void {
 function removeForeignLock(profileFolder: string): void {
   const lock = join(profileFolder, "SingletonLock");
   try {
-    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) rmSync(lock);
+    // It names the computer and the process: "asha-laptop-4321".
+    if (readlinkSync(lock).replace(/-\d+$/, "") !== hostname()) rmSync(lock);
   } catch {} // There is none, as always on Windows.
 }
 
