@@ -22,12 +22,13 @@ import { BackgroundTaskManager } from "./sync/background-task-manager";
 
 const DEEP_LINK_SCHEME = "zelvanti";
 
-async function start(): Promise<void> {
-  const applicationFolder = join(import.meta.dirname, "..");
-  loadSettingsFile(applicationFolder);
-  const notices: string[] = [];
-  usePlatform(createBrowserPlatform(applicationFolder, (line) => notices.push(line)));
+// Outside of the start, whose failures need a platform to speak through.
+const applicationFolder = join(import.meta.dirname, "..");
+const notices: string[] = [];
+loadSettingsFile(applicationFolder);
+usePlatform(createBrowserPlatform(applicationFolder, (line) => notices.push(line)));
 
+async function start(): Promise<void> {
   const { application } = platform();
   PathManager.getInstance().ensureUserData();
   const isFirst = await application.takeFolderLock(LONGEST_END_MS, handleLaterStart);

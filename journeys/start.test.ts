@@ -6,10 +6,11 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  symlinkSync,
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { delimiter, join } from "node:path";
+import { delimiter, join, resolve } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
 import { playSystem } from "../core/platform/played-system";
@@ -92,6 +93,16 @@ test("a start whose folder can't be used says so on the terminal and in a window
   const reason = `It can't use the folder ${dataFolder}: there is a file in its place.`;
   expect([status, stderr.toString()]).toEqual([1, `Zelvanti can't start.\n${reason}\n`]);
   expect(readFileSync(join(programs, "shown"), "utf8")).toContain(reason);
+});
+
+test("a settings file that can't be read is named", () => {
+  const folder = join(app.dataFolder, "installation");
+  mkdirSync(join(folder, "zelvanti.env"), { recursive: true });
+  for (const name of ["dist", "node_modules"]) symlinkSync(resolve(name), join(folder, name));
+  const args = ["--preserve-symlinks", "--preserve-symlinks-main"];
+  const program = join(folder, "dist", "core", "main.js");
+  const { status, stderr } = spawnSync(process.execPath, [...args, program]);
+  expect([status, stderr.toString()]).toEqual([1, expect.stringMatching(/Error.*zelvanti\.env/)]);
 });
 
 test("a second start on the same folder ends at once and hands its link to the first", async () => {
