@@ -54,6 +54,16 @@ test("a start that waits in vain says so", async () => {
   );
 });
 
+test("a later start finds the running one though the system has cleared out its temporary files", async () => {
+  const temporary = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  vi.stubEnv("TMPDIR", temporary);
+  expect(await start()).toBe(true);
+  rmSync(temporary, { recursive: true });
+  const later = start();
+  await pass(PATIENCE_MS + 1000);
+  expect(await later).toBe(false);
+});
+
 // Only root can be two users.
 test.runIf(process.getuid?.() === 0)(
   "what another user left among the temporary files stops no start, however long the folder's name",

@@ -4,6 +4,7 @@
  */
 import "./sqlite-addresses";
 import { randomUUID } from "node:crypto";
+import { once } from "node:events";
 import {
   closeSync,
   existsSync,
@@ -16,13 +17,15 @@ import {
 } from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import Database from "better-sqlite3-multiple-ciphers";
 
 /** One that is just starting takes no longer until it hears of a later start. */
 const STARTING_MS = 2000;
 
 const ADDRESS_FILE = "running.address";
+/** In bytes; some systems take a few more. */
+const LONGEST_SOCKET = 100;
 
 /** A later start waits for one that is ending, but no longer than `patienceMs`; then it fails. */
 export async function takeFolderLock(
@@ -57,17 +60,14 @@ export async function takeFolderLock(
     });
     connection.on("error", () => {});
   });
-  // Without a meeting point a later start finds nobody, waits in vain and says so.
   door.on("error", () => {});
-  try {
-    door.listen(newMeetingPoint(folder)).unref();
-  } catch {}
+  await openDoor(door, folder);
   return true;
 }
 
 /** Where later starts hand over their arguments. */
 let door: Server | null = null;
-/** The folder made for it; Windows needs none. */
+/** The folder made for it, if any. */
 let doorFolder: string | null = null;
 
 /** This application is ending: a later start waits for the lock and takes its place. */
@@ -104,15 +104,32 @@ export function releaseFolderLock(): void {
   held.clear();
 }
 
-/**
- * The path of a socket has room for about 100 bytes, too few for many a data folder. So it lies in a
- * private folder among the temporary files, and the data folder says where.
- */
-function newMeetingPoint(folder: string): string {
-  if (process.platform !== "win32") doorFolder = mkdtempSync(join(tmpdir(), "zelvanti-"));
-  const address = doorFolder ? join(doorFolder, "start") : `\\\\.\\pipe\\zelvanti-${randomUUID()}`;
-  writeFileSync(join(folder, ADDRESS_FILE), address, { mode: 0o600 });
-  return address;
+/** The data folder says where. Without any place a later start finds nobody, waits in vain and says so. */
+async function openDoor(server: Server, folder: string): Promise<void> {
+  for (const findPlace of process.platform === "win32" ? [newPipe] : [ownSocket, temporarySocket]) {
+    try {
+      const address = findPlace(folder);
+      await once(server.listen(address), "listening");
+      server.unref();
+      return writeFileSync(join(folder, ADDRESS_FILE), address, { mode: 0o600 });
+    } catch {}
+  }
+}
+
+const newPipe = () => `\\\\.\\pipe\\zelvanti-${randomUUID()}`;
+
+function ownSocket(folder: string): string {
+  const path = resolve(folder, "running.socket");
+  if (Buffer.byteLength(path) > LONGEST_SOCKET) throw new Error("The system would cut it short");
+  // A killed process leaves its own.
+  rmSync(path, { force: true });
+  return path;
+}
+
+/** For a folder with a long name, or on a disk without sockets. Some systems clear it out while we run. */
+function temporarySocket(): string {
+  doorFolder = mkdtempSync(join(tmpdir(), "zelvanti-"));
+  return join(doorFolder, "start");
 }
 
 /** False when nobody is there: not yet, or not any more. */
