@@ -9,6 +9,7 @@ import { createMainWindow, handleProtocolUrl, showFirstWindow } from "./main-win
 import { createBrowserPlatform } from "./platform/browser/browser-platform";
 import { platform, usePlatform } from "./platform/platform";
 import { loadSettingsFile } from "./platform/settings";
+import { outliveTerminal } from "./platform/terminal";
 import { startFeatures } from "./requests";
 import {
   LONGEST_END_MS,
@@ -98,8 +99,7 @@ function answerProcessEvents(): void {
     if (application.osName !== "darwin") application.requestQuit();
   });
   application.onLinkOpened(handleProtocolUrl);
-  // A terminal that was closed takes no more lines. As an uncaught error that would skip the clean-up.
-  for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
+  outliveTerminal();
 
   process.on("uncaughtException", (error) => {
     logger.error("Uncaught exception:", error);

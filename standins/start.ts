@@ -4,6 +4,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { userDataFolder } from "../core/platform/computer";
 import { loadSettingsFile } from "../core/platform/settings";
+import { outliveTerminal } from "../core/platform/terminal";
 import { startOutsideWorld } from "./outside-world";
 
 const applicationFolder = join(import.meta.dirname, "..");
@@ -24,6 +25,7 @@ const child = spawn(process.execPath, [core, ...process.argv.slice(2)], {
 // reached both already, and handing it on would end the application at once.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
   process.on(signal, () => process.platform !== "win32" && child.kill(signal));
+outliveTerminal();
 child.on("exit", (status) => {
   void world.close().finally(() => process.exit(status ?? 1));
 });
