@@ -175,5 +175,6 @@ test("a full Google storage is called that, and isn't in the way once there is r
   await failure.getByRole("button", { name: "Try again" }).click();
   await failure.waitFor({ state: "detached" });
   expect(await isWritable(laptop)).toBe(true);
+  // Also none that comes for a moment.
   expect(await laptop.page.getByRole("dialog").count()).toBe(0);
 });

@@ -2,7 +2,7 @@
 import ButtonBase from "@mui/material/ButtonBase";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
-import { useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import type { AppModeSnapshot } from "../../../common/records/app-mode";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
@@ -34,9 +34,18 @@ export function ReadOnlyPill(props: ReadOnlyPillProps) {
 
 function AppModeNotice({ isCompact, waits, onLogout }: ReadOnlyPillProps) {
   const { snapshot, isOpen, setOpen, refresh, allowReopening } = useAppMode();
+  const pill = snapshot && pillPresentationFor(snapshot);
+
+  // What it had to say may be mended before its turn comes.
+  const isObsolete = waits && isOpen && !pill;
+  useEffect(() => {
+    if (!isObsolete) return;
+    setOpen(false);
+    allowReopening();
+  }, [isObsolete, setOpen, allowReopening]);
+
   if (!snapshot) return null;
   const connecting = connectingPresentationFor(snapshot);
-  const pill = pillPresentationFor(snapshot);
   const feedback = feedbackPresentationFor(snapshot);
   const open = () => setOpen(true);
   return (
@@ -108,9 +117,9 @@ function useAppMode() {
   const [snapshot, setSnapshot] = useState<AppModeSnapshot | null>(null);
   const [isOpen, setOpen] = useState(false);
   const lastOpenedFor = useRef<ReadOnlyKind | null>(null);
-  const allowReopening = () => {
+  const allowReopening = useCallback(() => {
     lastOpenedFor.current = null;
-  };
+  }, []);
 
   const show = (next: AppModeSnapshot) => {
     setSnapshot(next);
