@@ -8,6 +8,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type GoogleDouble, startGoogleDouble } from "../google/google-double";
 import { Computer, type ComputerSetup } from "./computer";
+import { forgetPastListings } from "./line";
 
 const EMAIL = "asha@example.com";
 const AMPLE = 15 * 1024 ** 3;
@@ -88,6 +89,7 @@ export class Household {
     }
     this.google.calm();
     this.google.forgetRequests();
+    forgetPastListings(this.google);
     this.google.remove(EMAIL);
     this.google.setStorageLimit(EMAIL, AMPLE);
     for (const file of this.files) this.google.place(EMAIL, file);

@@ -13,6 +13,19 @@ interface Answer {
   body: Buffer;
 }
 
+/** How one answer of Drive can be wrong, though everything is in order there. */
+export type Lie = "half of it" | "not found" | "an empty list" | "an old list";
+
+type Listed = { id: string; name: string; createdTime: string; modifiedTime: string };
+
+/** What lay in Drive before each of the last writes, the latest one first. */
+const pastListings = new WeakMap<GoogleDouble, Listed[][]>();
+const MOST_LISTINGS = 12;
+
+export function forgetPastListings(google: GoogleDouble): void {
+  pastListings.delete(google);
+}
+
 /** The computer numbers its requests: two that leave at once may arrive in any order. */
 export const ORDER_HEADER = "x-order";
 
@@ -118,6 +131,29 @@ export class Line {
     held.response.destroy();
   }
 
+  /** What may be wrong about that request's answer. */
+  liesAbout({ label }: HeldRequest): Lie[] {
+    if (label.startsWith("find ")) return ["an empty list", "an old list"];
+    if (label.startsWith("look for ")) return ["not found"];
+    return label.startsWith("read ") ? ["half of it", "not found"] : [];
+  }
+
+  /** The request has its answer, but another one is delivered. */
+  deliverWrong(held: HeldRequest, lie: Lie): void {
+    const { answer } = held;
+    if (!answer) throw new Error(`"${held.label}" has no answer yet`);
+    let { status, body } = answer;
+    if (lie === "half of it") body = body.subarray(0, body.length >> 1);
+    else if (lie === "not found") [status, body] = [404, Buffer.from("{}")];
+    else {
+      const files = lie === "an old list" ? this.oldList(held.label.replace("find ", "")) : [];
+      body = Buffer.from(JSON.stringify({ files }));
+    }
+    const { "transfer-encoding": _, ...headers } = answer.headers;
+    held.answer = { status, headers: { ...headers, "content-length": String(body.length) }, body };
+    this.deliver(held);
+  }
+
   /** Google says no, and trying again won't help. */
   refuse(held: HeldRequest): void {
     this.drop(held);
@@ -144,6 +180,7 @@ export class Line {
     headers: IncomingHttpHeaders,
     body: Buffer,
   ): Promise<Answer> {
+    if (method === "PUT" || method === "DELETE") this.keepListing();
     return new Promise((resolve, reject) => {
       // The host stays, so that an upload's address leads back over this line.
       const sent = openRequest(this.google.url + path, { method, headers }, (answer) => {
@@ -156,6 +193,26 @@ export class Line {
       sent.on("error", reject);
       sent.end(body);
     });
+  }
+
+  /** The files of that name before the last of them was made, if that wasn't long ago. */
+  private oldList(wanted: string): Listed[] {
+    const named = (files: Listed[]) => files.filter(({ name }) => name === wanted);
+    const now = named(this.listing());
+    const lacksOne = (files: Listed[]) =>
+      now.some(({ id }) => files.every((file) => file.id !== id));
+    return pastListings.get(this.google)?.map(named).find(lacksOne) ?? now;
+  }
+
+  private listing(): Listed[] {
+    return this.google.files(this.email).map(({ id, name, createdTime, modifiedTime }) => {
+      return { id, name, createdTime, modifiedTime };
+    });
+  }
+
+  private keepListing(): void {
+    const past = pastListings.get(this.google) ?? [];
+    pastListings.set(this.google, [this.listing(), ...past].slice(0, MOST_LISTINGS));
   }
 
   /** Null for a trivial one. */

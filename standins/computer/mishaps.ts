@@ -5,7 +5,7 @@
  */
 import type { Computer } from "./computer";
 import type { Household } from "./household";
-import type { HeldRequest } from "./line";
+import type { HeldRequest, Lie } from "./line";
 import type { View } from "./program";
 
 const TWO_HOURS = 7_200_000;
@@ -106,7 +106,19 @@ const WHILE_TAKING_OVER: Record<string, Mishap> = {
   },
 };
 
-export const MISHAPS = [...Object.keys(WHILE_EDITING), ...Object.keys(WHILE_TAKING_OVER)];
+/** B has edited too, said "synced" and never comes back. Now Drive answers A with something wrong. */
+const AFTER_A_LOSS: Record<string, Lie> = {
+  "B is lost, half a file arrives": "half of it",
+  "B is lost, a file is not found": "not found",
+  "B is lost, a list is empty": "an empty list",
+  "B is lost, a list is old": "an old list",
+};
+
+export const MISHAPS = [
+  ...Object.keys(WHILE_EDITING),
+  ...Object.keys(WHILE_TAKING_OVER),
+  ...Object.keys(AFTER_A_LOSS),
+];
 
 export interface DayOutcome {
   /** False when the day had fewer requests than that. */
@@ -124,6 +136,14 @@ export async function liveThrough(
   const { a, b } = household;
   const whileEditing = WHILE_EDITING[mishap];
   if (whileEditing) return new Day(household, a, b, whileEditing, atRequest).live();
+  const lie = AFTER_A_LOSS[mishap];
+  if (lie) {
+    const wrongAnswer = (day: Day, request: HeldRequest) => day.answerWrong(request, lie);
+    const day = new Day(household, a, b, wrongAnswer, atRequest);
+    await day.letBothEdit();
+    await day.loseOther();
+    return day.live();
+  }
   const whileTakingOver = WHILE_TAKING_OVER[mishap];
   if (!whileTakingOver) throw new Error(`There is no mishap "${mishap}"`);
   const day = new Day(household, b, a, whileTakingOver, atRequest);
@@ -191,6 +211,26 @@ class Day {
     }
     await other.do("signOut");
     await this.quietFor(other);
+  }
+
+  /** Both reach the same data version with different edits; only those of the other one are sent. */
+  async letBothEdit(): Promise<void> {
+    const { editor, other } = this;
+    await this.makeWritable(editor, () => this.quietFor(editor));
+    editor.line.isOffline = true;
+    await this.type(editor, "never sent");
+    await editor.kill();
+    editor.line.isOffline = false;
+    await this.makeWritable(other, () => this.quietFor(other));
+    await this.type(other, "synced");
+    await this.quietFor(other);
+  }
+
+  async answerWrong(request: HeldRequest, lie: Lie): Promise<void> {
+    const { line } = this.editor;
+    if (!line.liesAbout(request).includes(lie)) return;
+    await line.letIn(request);
+    line.deliverWrong(request, lie);
   }
 
   forget(text: string): void {

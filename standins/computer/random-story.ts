@@ -1,12 +1,13 @@
 /**
  * A random story of a few computers: edits, backups, sign-ins, take-overs, kills, naps and a bad line,
- * in any order. Afterwards all trouble stops and both are used as anyone would. Then nothing that
- * was typed may be gone without a word, and no computer may stay read-only. The same number
- * tells the same story.
+ * in any order. Some answers of Drive are wrong, and a computer that has said "synced" may never come
+ * back. Afterwards all trouble stops and the others are used as anyone would. Then nothing that was
+ * typed may be gone without a word, and no computer may stay read-only. The same number tells the
+ * same story.
  */
 import type { Computer } from "./computer";
 import type { Household } from "./household";
-import type { HeldRequest } from "./line";
+import type { HeldRequest, Lie } from "./line";
 import type { View } from "./program";
 import { seededRandom } from "./random-numbers";
 
@@ -14,6 +15,8 @@ import { seededRandom } from "./random-numbers";
 const STEPS_MS = [150, 300, 800];
 /** After so many steps a small request goes on by itself. */
 const MOST_STEPS_ON_THE_LINE = 5;
+/** After a wrong answer Drive tells the truth for so many steps. */
+const STEPS_BETWEEN_LIES = 40;
 
 interface Member {
   computer: Computer;
@@ -21,6 +24,8 @@ interface Member {
   isAsleep: boolean;
   /** There is an old image of its disk. */
   hasImage: boolean;
+  /** Everything in its vault, once it has said that this is synced. */
+  synced: Set<string> | null;
 }
 
 type Event = { says: string; weight: number; run: () => unknown };
@@ -44,11 +49,16 @@ export async function tellStory(
 class Story {
   private readonly log: string[] = [];
   private readonly faults: string[] = [];
-  private readonly members: Member[];
+  private members: Member[];
   private readonly typed = new Set(["first"]);
   private readonly mentioned = new Set<string>();
   /** Requests of a computer that is off by now, still on their way through the network. */
   private strays: HeldRequest[] = [];
+  private steps = 0;
+  private edits = 0;
+  private lastLie = -STEPS_BETWEEN_LIES;
+  private isLate = false;
+  private isSomebodyLost = false;
   private readonly stepMs: number;
   private readonly chance: (probability: number) => boolean;
   private readonly pick: (weights: number[]) => number;
@@ -60,7 +70,7 @@ class Story {
     private readonly isWild: boolean,
   ) {
     this.members = household.computers.map((computer) => {
-      return { computer, view: null, isAsleep: false, hasImage: false };
+      return { computer, view: null, isAsleep: false, hasImage: false, synced: null };
     });
     this.stepMs = STEPS_MS[seed % STEPS_MS.length] as number;
     // Small numbers as they are would begin alike.
@@ -76,10 +86,13 @@ class Story {
   }
 
   async tell(steps: number): Promise<StoryOutcome> {
-    for (let step = 0; step < steps; step++) await this.step();
+    while (this.steps++ < steps) {
+      this.isLate = this.steps > steps / 2;
+      await this.step();
+    }
     this.say("--- all trouble stops");
     await this.settle();
-    for (const { computer } of this.members) {
+    for (const computer of this.household.computers) {
       for (const crash of computer.crashes) this.faults.push(`CRASH ${computer.name} ${crash}`);
     }
     return { log: this.log, faults: this.faults, keptAside: this.mentioned.size };
@@ -188,6 +201,15 @@ class Story {
     return [...line.held].map((held) => {
       const what = `   ${name}: ${held.label}`;
       if (held.answer) {
+        const lies = this.steps - this.lastLie > STEPS_BETWEEN_LIES ? line.liesAbout(held) : [];
+        if (lies.length > 0 && this.chance(0.05)) {
+          const lie = lies[this.pick(lies.map(() => 1))] as Lie;
+          const run = () => {
+            this.lastLie = this.steps;
+            line.deliverWrong(held, lie);
+          };
+          return { says: `${what}: answered with ${lie}`, weight: 12, run };
+        }
         return this.chance(held.isWrite ? 0.02 : 0.01)
           ? { says: `${what}: the answer is lost`, weight: 12, run: () => line.cut(held) }
           : { says: `${what}: answered`, weight: 12, run: () => line.deliver(held) };
@@ -236,6 +258,9 @@ class Story {
       may(0.05, "forces a backup", () => computer.do("backUp", true));
     }
     may(0.03, "loses power", () => this.kill(member));
+    if (member.synced && this.isLate && !this.isSomebodyLost) {
+      may(0.3, "is stolen, after it said that all is synced", () => this.lose(member));
+    }
     if (view.isSignedIn) {
       may(0.05, "falls asleep", () => {
         member.isAsleep = true;
@@ -250,6 +275,17 @@ class Story {
     this.strays.push(...sent.filter(() => this.chance(0.5)));
     await computer.kill();
     member.view = null;
+  }
+
+  /** Gone for good. What it had kept aside was never sent, and is lost with its disk. */
+  private async lose(member: Member): Promise<void> {
+    const { synced, view } = member;
+    this.isSomebodyLost = true;
+    for (const { texts } of view?.keptCopies ?? []) {
+      for (const text of texts) if (!synced?.has(text)) this.typed.delete(text);
+    }
+    await this.kill(member);
+    this.members = this.members.filter((other) => other !== member);
   }
 
   private async wakeUp(member: Member): Promise<void> {
@@ -295,7 +331,9 @@ class Story {
   private async look(): Promise<void> {
     for (const member of this.members) {
       if (member.isAsleep) continue;
-      member.view = await member.computer.rest(this.household.now);
+      const view = await member.computer.rest(this.household.now);
+      member.view = view;
+      if (view?.isSignedIn) member.synced = view.backup === "synced" ? new Set(view.texts) : null;
       for (const { name } of member.view?.keptCopies ?? []) {
         if (member.view?.notices.includes(name)) this.mentioned.add(name);
       }
@@ -336,7 +374,7 @@ class Story {
       await computer.do("reconnect", this.household.google.tokensFor(this.household.email));
     } else if (button === "finish") await computer.do("finish");
     else if (button === "type") {
-      const text = `edit ${this.typed.size}`;
+      const text = `edit ${++this.edits}`;
       if (await computer.do("type", text)) this.typed.add(text);
       this.say(`   ${text}`);
     }
@@ -347,7 +385,7 @@ class Story {
   private async settle(): Promise<void> {
     const order = this.chance(0.5) ? this.members : [...this.members].reverse();
     if (this.chance(0.5)) {
-      const [, other] = order as [Member, Member];
+      const other = order[1] ?? (order[0] as Member);
       this.say(`${other.computer.name} loses power`);
       await this.kill(other);
     }
