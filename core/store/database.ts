@@ -4,6 +4,7 @@
  */
 import { existsSync } from "node:fs";
 import { AnalyticsService } from "../app/analytics";
+import { readStart } from "../app/file-start";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { systemClock } from "../platform/clock";
@@ -53,6 +54,8 @@ export class DatabaseService {
   /** For the second connection, which images are read by. The engine keeps it just as long itself. */
   private key: Uint8Array | null = null;
   private readonly images = new ImageThread();
+  /** Another file may be put in the open one's place. */
+  private readonly saltsWhenOpened = new WeakMap<Connection, string>();
 
   static getInstance(): DatabaseService {
     DatabaseService.instance ??= new DatabaseService();
@@ -156,6 +159,17 @@ export class DatabaseService {
 
   getDatabasePath(): string {
     return this.dbPath ?? this.getDefaultDatabasePath();
+  }
+
+  /**
+   * Tells this database from every other one, also from what is put in its place by hand: the cipher's
+   * salt, with which the file begins, is new at each creation and swap. Null when there is none.
+   */
+  getFileIdentity(): string | null {
+    const { db } = this;
+    const salt = (db && this.saltsWhenOpened.get(db)) ?? readStart(this.getDatabasePath(), 16);
+    if (db && salt) this.saltsWhenOpened.set(db, salt);
+    return salt;
   }
 
   getDefaultDatabasePath(): string {

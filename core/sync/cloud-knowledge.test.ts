@@ -1,3 +1,6 @@
+import { randomBytes } from "node:crypto";
+import { readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { beforeEach, describe, expect, it } from "vitest";
 import { PathManager } from "../app/paths";
 import { useTestPlatform } from "../platform/test-platform";
@@ -78,6 +81,48 @@ describe("whether the cloud's data is newer", () => {
     knowledge.nothingSent();
     expect(knowledge.isNewerThanLocal(board("elsewhere", 3), 40)).toBe(true);
     expect(knowledge.hasUnsentEdits(40, board("here", 40, ...both))).toBe(true);
+  });
+});
+
+describe("what is known holds for one database only", () => {
+  const both = ["here", "elsewhere"];
+  const path = () => PathManager.getInstance().getDatabasePath();
+  const isKnown = () => !knowledge.isNewerThanLocal(board("here", 40, ...both), 40);
+
+  beforeEach(() => {
+    writeFileSync(path(), randomBytes(4096));
+    knowledge.boardIsBeingSent(board("here", 40, ...both));
+    knowledge.imageIsBeingSent("image");
+    knowledge.boardSent(board("here", 40, ...both));
+    knowledge.copyIsKnown("zelvanti.unsent-1.db");
+  });
+
+  it("and not for one that was put in its place", () => {
+    expect([isKnown(), knowledge.knowsImage("image")]).toEqual([true, true]);
+    writeFileSync(path(), randomBytes(4096));
+    expect([isKnown(), knowledge.knowsImage("image")]).toEqual([false, false]);
+    expect(knowledge.hasUnsentEdits(40, board("here", 40, ...both))).toBe(true);
+    expect(knowledge.isCopyKnown("zelvanti.unsent-1.db")).toBe(true);
+  });
+
+  it("goes on after a swap", () => {
+    writeFileSync(path(), randomBytes(4096));
+    knowledge.tookOver(board("elsewhere", 41, ...both), "theirs");
+    expect([isKnown(), knowledge.knowsImage("image"), knowledge.knowsImage("theirs")]).toEqual([
+      true,
+      true,
+      true,
+    ]);
+  });
+
+  it("is believed once where an older version wrote it without naming the database", () => {
+    const note = join(PathManager.getInstance().getVaultRoot(), "cloud-knowledge.json");
+    const { database: _, ...older } = JSON.parse(readFileSync(note, "utf8"));
+    writeFileSync(note, JSON.stringify(older));
+    expect(isKnown()).toBe(true);
+    knowledge.acceptBoard(board("here", 40, ...both));
+    writeFileSync(path(), randomBytes(4096));
+    expect(isKnown()).toBe(false);
   });
 });
 

@@ -23,6 +23,8 @@ export interface KnownBoard {
 }
 
 interface Knowledge {
+  /** The database that was there; null in notes from before it was written down. */
+  database: string | null;
   board: KnownBoard;
   /**
    * When this computer wrote its last boards. The answer may have been lost, or a late upload have
@@ -41,6 +43,11 @@ interface Knowledge {
   replacesBoard: boolean;
   /** Images that were sent from here since this computer's last board. */
   imagesWithoutBoard: string[];
+  /**
+   * Images that went out from here or were taken over: all that they hold is in the local data, or in
+   * a copy kept aside. Where there is no board, any other one is somebody else's work.
+   */
+  images: string[];
   /** Databases that were kept aside with unsent edits, and that the user has read of. */
   knownCopies: string[];
 }
@@ -50,16 +57,19 @@ const NOTHING_SENT = -1;
 
 /** Without the file nothing here counts as sent: at worst, data is kept aside that the cloud has too. */
 const NOTHING_KNOWN: Knowledge = {
+  database: null,
   board: { dbVersion: NOTHING_SENT, lastModifiedAt: null, lastModifiedByDevice: null },
   ownBoards: [],
   startsNewBoard: false,
   newImages: null,
   replacesBoard: false,
   imagesWithoutBoard: [],
+  images: [],
   knownCopies: [],
 };
 
 const MOST_OWN_BOARDS = 50;
+const MOST_IMAGES = 50;
 
 export class CloudKnowledge {
   private static instance: CloudKnowledge | null = null;
@@ -106,6 +116,11 @@ export class CloudKnowledge {
     return this.read().imagesWithoutBoard.includes(imageFileId);
   }
 
+  /** By the random bytes that it begins with. */
+  knowsImage(seal: string): boolean {
+    return this.read().images.includes(seal);
+  }
+
   private isForeign({ lastModifiedAt }: SyncStateFile): boolean {
     const { board: known, ownBoards } = this.read();
     return lastModifiedAt !== known.lastModifiedAt && !ownBoards.includes(lastModifiedAt);
@@ -118,9 +133,15 @@ export class CloudKnowledge {
     this.change({ board: identityOf(board) });
   }
 
-  /** This computer's data now is the data of that board: swapped in, or restored. */
-  tookOver(board: KnownBoard): void {
-    this.change({ board });
+  /**
+   * This computer's data now is the data of that board and image: swapped in, or restored. To be
+   * called once it lies in its place.
+   */
+  tookOver(board: KnownBoard, imageSeal?: string): void {
+    // What is noted of the database before it goes on for this one.
+    const noted = this.readNote();
+    const images = imageSeal ? withNewest(noted.images, imageSeal, MOST_IMAGES) : noted.images;
+    this.write({ ...noted, board, images });
   }
 
   /** The drive has nothing to compare with, so all of the local data is still to be sent. */
@@ -150,6 +171,13 @@ export class CloudKnowledge {
     if (!newImages) return namedByBundle;
     const own = newImages[driveEmail];
     return own?.isNamed ? namedByBundle : (own?.fileId ?? null);
+  }
+
+  /** Before the upload, because its answer may never come. */
+  imageIsBeingSent(seal: string | null): void {
+    const { images } = this.read();
+    if (seal && !images.includes(seal))
+      this.change({ images: withNewest(images, seal, MOST_IMAGES) });
   }
 
   imageSent(driveEmail: string, fileId: string): void {
@@ -197,8 +225,8 @@ export class CloudKnowledge {
 
   /** Before the upload, because its answer may never come. */
   boardIsBeingSent({ lastModifiedAt }: Pick<SyncStateFile, "lastModifiedAt">): void {
-    const ownBoards = [lastModifiedAt, ...this.read().ownBoards].slice(0, MOST_OWN_BOARDS);
-    this.change({ ownBoards });
+    const { ownBoards } = this.read();
+    this.change({ ownBoards: withNewest(ownBoards, lastModifiedAt, MOST_OWN_BOARDS) });
   }
 
   replacesBoard(): boolean {
@@ -226,7 +254,20 @@ export class CloudKnowledge {
 
   // --- the file ----------------------------------------------------------------------------------
 
+  /**
+   * Somebody may have put another database in the vault's place by hand. Of that one nothing is known;
+   * what the note says about the drive and the user still holds.
+   */
   private read(): Knowledge {
+    const note = this.readNote();
+    const isAboutAnother =
+      note.database !== null && note.database !== DatabaseService.getInstance().getFileIdentity();
+    if (!isAboutAnother) return note;
+    const { board, ownBoards, images } = NOTHING_KNOWN;
+    return { ...note, board, ownBoards, images };
+  }
+
+  private readNote(): Knowledge {
     const path = knowledgePath();
     if (!existsSync(path)) return NOTHING_KNOWN;
     try {
@@ -238,8 +279,17 @@ export class CloudKnowledge {
   }
 
   private change(changes: Partial<Knowledge>): void {
-    writeJsonAtomic(knowledgePath(), { ...this.read(), ...changes });
+    this.write({ ...this.read(), ...changes });
   }
+
+  private write(knowledge: Knowledge): void {
+    const database = DatabaseService.getInstance().getFileIdentity() ?? knowledge.database;
+    writeJsonAtomic(knowledgePath(), { ...knowledge, database });
+  }
+}
+
+function withNewest(list: string[], item: string, most: number): string[] {
+  return [item, ...list].slice(0, most);
 }
 
 function knowledgePath(): string {
