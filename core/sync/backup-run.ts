@@ -55,6 +55,16 @@ export class BackupRun {
     if (drive.is_master_account && this.lastLook?.failure) throw this.lastLook.failure;
   }
 
+  /**
+   * After the last write: rejects unless this computer has the lock even now. Only then whoever takes
+   * it over finds what was written.
+   */
+  async confirm(): Promise<void> {
+    await this.look();
+    if (this.isOver()) throw new BackupRunEnded();
+    if (this.lastLook?.failure) throw this.lastLook.failure;
+  }
+
   /** Whether somebody else may be editing by now; drives that don't hold the lock still go on. */
   get isLockUnknown(): boolean {
     return Boolean(this.lastLook?.failure);

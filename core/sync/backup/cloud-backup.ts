@@ -439,7 +439,8 @@ class DriveUpload {
   private async uploadBoard(drive: RunDrive): Promise<void> {
     if (!this.plan.needsSyncStateUpload) return;
     try {
-      const fileId = await uploadSyncStateFile(drive, this.image.version, drive.writing);
+      const confirm = () => this.options.run.confirm();
+      const fileId = await uploadSyncStateFile(drive, this.image.version, drive.writing, confirm);
       this.stopWhenOver();
       this.record({ syncStateCloudFileId: fileId });
     } catch (error) {

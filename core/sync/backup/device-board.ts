@@ -16,11 +16,15 @@ interface BoardContent {
   dbSchemaVersion: number;
 }
 
-/** Answers the board's file id; every failure is thrown with its sentence. */
+/**
+ * Answers the board's file id; every failure is thrown with its sentence. The data counts as sent only
+ * with `confirm`.
+ */
 export async function uploadSyncStateFile(
   drive: OpenDrive,
   imageVersion: number,
   writing: WriteOptions,
+  confirm: () => Promise<void>,
 ): Promise<string> {
   const identity = getSyncDeviceIdentity();
   if (!identity) throw new Error("Sync device identity unavailable");
@@ -46,6 +50,7 @@ export async function uploadSyncStateFile(
     ? await replaceFile(drive, name, content, found?.fileId, writing)
     : await storage.uploadBackup(email, content, found?.fileId, name, clients, writing);
   if (!sent.success) throw new Error(sent.error || "sync_state.json upload failed");
+  await confirm();
   knowledge.boardSent(board);
   return sent.fileId;
 }
