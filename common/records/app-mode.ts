@@ -10,7 +10,13 @@ export type GateName = (typeof APP_MODE_GATE_ORDER)[number];
 
 export interface GateStates {
   syncLock: "acquiring" | "held" | "blocked" | "released";
-  dataUpToDate: "checking" | "upToDate" | "passwordChanged" | "signInRequired" | "failed";
+  dataUpToDate:
+    | "checking"
+    | "upToDate"
+    | "passwordChanged"
+    | "signInRequired"
+    | "appOutdated"
+    | "failed";
   schemaCompatible: "migrating" | "appOutdated" | "failed" | "ready";
 }
 

@@ -80,6 +80,13 @@ it("records nothing when the person's vault is there, or when that can't be foun
   placeVault(" Asha@Example.com ");
   expect(await signIn()).toEqual({ success: false, code: "own_vault_exists", email: EMAIL });
 
+  google.remove(EMAIL);
+  const ofLaterVersion = JSON.stringify({ version: 3, createdBy: EMAIL });
+  google.place(EMAIL, { name: "metadata.json", text: ofLaterVersion });
+  expect(await signIn()).toEqual({ success: false, code: "own_vault_exists", email: EMAIL });
+  google.remove(EMAIL);
+  placeVault(EMAIL);
+
   const couldNotCheck = {
     success: false,
     code: "drive_check_failed",

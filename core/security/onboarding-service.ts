@@ -8,7 +8,7 @@ import { normalizeEmail } from "../../common/text";
 import { AnalyticsService } from "../app/analytics";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
-import { parseCloudMetadataBundle } from "../sync/backup/metadata-bundle";
+import { isOfLaterFormat, parseCloudMetadataBundle } from "../sync/backup/metadata-bundle";
 import { parseJson } from "../sync/cloud-vault";
 import { EmailRepository } from "../sync/google/email-accounts";
 import { EmailSignInService } from "../sync/google/email-sign-in";
@@ -103,8 +103,14 @@ export class OnboardingService {
     return { success: false, code: "drive_check_failed", email, error };
   }
 
-  /** A vault that somebody else of the household backs up into this account doesn't count. */
+  /** One answer of Drive may be wrong, and a vault taken for absent would get a rival in its place. */
   private async findOwnCloudVault(provider: string, email: string): Promise<OwnVault> {
+    const found = await this.lookForOwnVault(provider, email);
+    return found === "absent" ? this.lookForOwnVault(provider, email) : found;
+  }
+
+  /** A vault that somebody else of the household backs up into this account doesn't count. */
+  private async lookForOwnVault(provider: string, email: string): Promise<OwnVault> {
     let cleanup = () => {};
     try {
       const store = StorageProviderFactory.getStorageService(provider);
@@ -123,7 +129,9 @@ export class OnboardingService {
           });
           return "failed";
         }
-        const bundle = parseCloudMetadataBundle(parseJson(download.data));
+        const content = parseJson(download.data);
+        if (isOfLaterFormat(content, email)) return "exists";
+        const bundle = parseCloudMetadataBundle(content);
         if (!bundle || normalizeEmail(bundle.createdBy) !== normalizeEmail(email)) continue;
         const image = await store.getFileInfo(email, bundle.databaseFileId, connection);
         if (image.exists) return "exists";

@@ -187,7 +187,11 @@ describe("a database file from a sealed image", () => {
         vault.key,
         path,
       );
-      expect(result).toEqual({ success: false, error: expect.stringMatching(/./) });
+      expect(result).toEqual({
+        success: false,
+        error: expect.stringMatching(/./),
+        ...(image === damaged && { isSealed: true }),
+      });
       expect(existsSync(path)).toBe(false);
       expect(JSON.stringify(result)).not.toContain(vault.key.toString("hex"));
     }

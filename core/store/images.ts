@@ -41,7 +41,12 @@ export interface BackupFileResult {
 
 export type MaterializeResult =
   | { success: true /** The one that the image holds. */; dataVersion: number }
-  | { success: false; error: string };
+  | {
+      success: false;
+      error: string;
+      /** The key doesn't open the image: it is damaged, or another vault's. */
+      isSealed?: true;
+    };
 
 const SMALLEST_DATABASE = 1024;
 const OPEN_ATTEMPTS = 3;
@@ -170,8 +175,9 @@ export async function materializeSealedImageToDekFile(
 ): Promise<MaterializeResult> {
   const image = Buffer.from(sealed);
   let memory: Connection | null = null;
+  let plain: Buffer | null = null;
   try {
-    const plain = openInPlace(image, backupKey);
+    plain = openInPlace(image, backupKey);
     deleteDatabaseFiles(targetPath);
     memory = openImage(plain);
     image.fill(0);
@@ -185,7 +191,8 @@ export async function materializeSealedImageToDekFile(
     image.fill(0);
     closeQuietly(memory, "Failed to close in-memory DB after materialize error");
     deleteDatabaseFiles(targetPath);
-    return { success: false, error: messageOf(error, "Unknown materialize error") };
+    const failure = messageOf(error, "Unknown materialize error");
+    return { success: false, error: failure, ...(!plain && { isSealed: true }) };
   }
 }
 

@@ -6,7 +6,11 @@ import { CLOUD_METADATA_FILENAME, CLOUD_SYNC_STATE_FILENAME } from "../../common
 import type { RegisteredDevice } from "../../common/records/devices";
 import { isFiniteNumber, isNonEmptyString, normalizeEmail } from "../../common/text";
 import { logger } from "../app/log";
-import { type CloudMetadataBundle, parseCloudMetadataBundle } from "./backup/metadata-bundle";
+import {
+  type CloudMetadataBundle,
+  isOfLaterFormat,
+  parseCloudMetadataBundle,
+} from "./backup/metadata-bundle";
 import type { GmailDriveService, UploadResult, WriteOptions } from "./google/drive-store";
 import type { DriveClientBundle } from "./google/google-auth";
 
@@ -34,32 +38,66 @@ export interface CloudVault {
   imageFileId: string;
 }
 
+/** Nothing here may be rewritten in this version's format. */
+export class ApplicationOutdated extends Error {
+  constructor() {
+    super(
+      "A new version of Zelvanti is available. Update Zelvanti to start making changes on this device.",
+    );
+  }
+}
+
 /**
  * The newest whole bundle of the vault with that primary address, and the image that it names. Null
- * when there is none; rejects when Drive can't tell.
+ * when there is none; rejects when Drive can't tell. One answer of Drive may be wrong, half a file or
+ * a list that is a few changes old, so whatever is missing or damaged is looked at twice.
  */
 export async function findCloudVault(
   drive: OpenDrive,
   primaryAddress: string,
 ): Promise<CloudVault | null> {
+  const { vault, isCertain } = await lookForVault(drive, primaryAddress);
+  return isCertain ? vault : (await lookForVault(drive, primaryAddress)).vault;
+}
+
+async function lookForVault(
+  drive: OpenDrive,
+  primaryAddress: string,
+): Promise<{ vault: CloudVault | null; isCertain: boolean }> {
   const { storage, email, clients } = drive;
+  let isCertain = true;
   const files = await storage.listFilesByName(email, CLOUD_METADATA_FILENAME, clients);
   const newestFirst = files.sort((a, b) => b.modifiedTime.localeCompare(a.modifiedTime));
   for (const { fileId } of newestFirst) {
     const content = await downloadIfThere(drive, fileId);
-    const bundle = content && parseCloudMetadataBundle(parseJson(content));
-    if (!bundle || !isSameAddress(bundle.createdBy, primaryAddress)) continue;
-    const image = await storage.getFileInfo(email, bundle.databaseFileId, clients);
-    if (image.error) throw new Error(image.error);
-    if (image.exists) return { bundleFileId: fileId, bundle, imageFileId: bundle.databaseFileId };
+    const value = content && parseJson(content);
+    if (isOfLaterFormat(value, primaryAddress)) throw new ApplicationOutdated();
+    const bundle = parseCloudMetadataBundle(value);
+    if (bundle && !isSameAddress(bundle.createdBy, primaryAddress)) continue;
+    if (bundle) {
+      const imageFileId = bundle.databaseFileId;
+      const image = await storage.getFileInfo(email, imageFileId, clients);
+      if (image.error) throw new Error(image.error);
+      if (image.exists) return { vault: { bundleFileId: fileId, bundle, imageFileId }, isCertain };
+    }
+    isCertain = false;
   }
-  return null;
+  return { vault: null, isCertain: false };
 }
 
-/** The board; `board` is null when its content is damaged. Rejects when Drive can't tell. */
-export async function findBoard(
-  drive: OpenDrive,
-): Promise<{ fileId: string; board: SyncStateFile | null } | null> {
+interface FoundBoard {
+  fileId: string;
+  /** Null when its content is damaged. */
+  board: SyncStateFile | null;
+}
+
+/** Rejects when Drive can't tell. A board that is missing or damaged is looked at twice as well. */
+export async function findBoard(drive: OpenDrive): Promise<FoundBoard | null> {
+  const found = await lookForBoard(drive);
+  return found?.board ? found : lookForBoard(drive);
+}
+
+async function lookForBoard(drive: OpenDrive): Promise<FoundBoard | null> {
   const { storage, email, clients } = drive;
   const file = await storage.findFileByName(email, CLOUD_SYNC_STATE_FILENAME, clients);
   if (!file) return null;

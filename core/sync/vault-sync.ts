@@ -12,10 +12,11 @@ import { SecureWipeService } from "../security/secure-memory";
 import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
+import { CheckFailed, type StagedImage, stageNewestImage, type VaultKeys } from "./cloud-image";
 import { CloudKnowledge, type KnownBoard } from "./cloud-knowledge";
 import {
+  ApplicationOutdated,
   type CloudVault,
-  downloadIfThere,
   findBoard,
   findCloudVault,
   type OpenDrive,
@@ -32,7 +33,7 @@ interface Versions {
 
 interface Trouble {
   success: false;
-  reason: "cloudUnavailable" | "failed";
+  reason: CheckFailed["reason"];
   message: string;
 }
 
@@ -51,11 +52,6 @@ export interface PasswordRotation {
   sourceDeviceName?: string;
 }
 
-export interface VaultKeys {
-  dek: Buffer;
-  bek: Buffer;
-}
-
 type AnswerToUser = { ok: true } | { ok: false; message: string };
 
 export type DevicesBoard =
@@ -64,9 +60,10 @@ export type DevicesBoard =
 
 /** Newer data, prepared beside the live database. */
 interface StagedVault extends Versions {
-  /** The drive's board, and what the prepared data has of it. */
+  /** The board that tells of this data, if there is one, and what the data has of it. */
   board: SyncStateFile | null;
   known: KnownBoard;
+  imageSeal: string;
   account: DriveAccount;
 }
 
@@ -75,20 +72,9 @@ type Freshness =
   | { kind: "cloudNewer"; staged: StagedVault }
   | { kind: "passwordChanged"; rotation: PasswordRotation };
 
-/** Ends a check with the sentence that the user reads. */
-class CheckFailed extends Error {
-  constructor(
-    readonly reason: Trouble["reason"],
-    message: string,
-  ) {
-    super(message);
-  }
-}
-
 const RELEASE_LIMIT_MS = 10_000;
 
 const CANT_PREPARE_UPDATE = "Couldn't prepare an update from Google Drive";
-const CANT_PREPARE_DATA = "Couldn't prepare the latest data on this device";
 const CANT_REACH_DRIVE = "Couldn't reach Google Drive";
 const CANT_APPLY = "Couldn't apply the new changes right now";
 
@@ -148,8 +134,9 @@ export class VaultSyncService {
       return { success: false, reason: "passwordChanged", message };
     } catch (error) {
       this.clearPendingPasswordRotation();
-      report({ ok: false, state: "failed" });
-      return troubleOf(error);
+      const trouble = troubleOf(error);
+      report({ ok: false, state: trouble.reason === "appOutdated" ? "appOutdated" : "failed" });
+      return trouble;
     } finally {
       wipeKeys(keys);
     }
@@ -227,6 +214,7 @@ export class VaultSyncService {
       const [vault, board] = await readCloud(drive, account.email);
       this.stopAfter(session);
       if (!keys) throw new CheckFailed("failed", CANT_PREPARE_UPDATE);
+      if (vault) recoverSalt(vault);
       const rotation = asksForNewPassword && vault ? findNewPassword(vault, board) : null;
       if (rotation) return { kind: "passwordChanged", rotation };
       return this.compare(drive, account, keys, vault, board, session);
@@ -256,42 +244,47 @@ export class VaultSyncService {
       return latest(board.dbVersion);
     }
     const lastModifiedAt = board?.lastModifiedAt ?? null;
-    if (!vault) {
-      if (board) knowledge.startNewBoard();
+    const image = await stageNewestImage(drive, vault, {
+      keys,
+      isOwnBundle: vault !== null && isOwnBundle(vault),
+      stopWhenOver: () => this.stopAfter(session),
+    });
+    const isBoardRight =
+      board !== null &&
+      image !== null &&
+      board.dbVersion <= image.version &&
+      !knowledge.lacksBoard(image.fileId);
+    if (board && !isBoardRight) knowledge.startNewBoard();
+    // Without a board that fits the image, the image itself tells whether it is newer.
+    const isOldNews = ({ version, seal }: StagedImage) =>
+      !isBoardRight && version <= localDbVersion && knowledge.knowsImage(seal);
+    if (!image || isOldNews(image)) {
+      PathManager.getInstance().clearVaultCloudDir();
       knowledge.nothingSent(lastModifiedAt);
       return latest(localDbVersion);
     }
-
-    // Without a board that fits the image, the image itself tells how new it is.
-    const image = await downloadImage(drive, vault);
-    this.stopAfter(session);
-    const imageVersion = await prepareCloudDbToStaging(image, keys);
-    this.stopAfter(session);
-    const isBoardRight =
-      board !== null && board.dbVersion <= imageVersion && !knowledge.lacksBoard(vault.imageFileId);
-    if (!isBoardRight) {
-      if (board) knowledge.startNewBoard();
-      if (imageVersion <= localDbVersion) {
-        PathManager.getInstance().clearVaultCloudDir();
-        knowledge.nothingSent(lastModifiedAt);
-        return latest(localDbVersion);
-      }
-    }
-    const dbVersion = isBoardRight ? board.dbVersion : imageVersion;
+    const dbVersion = isBoardRight ? board.dbVersion : image.version;
     const lastModifiedByDevice = board?.lastModifiedByDevice ?? null;
     const known = { dbVersion, lastModifiedAt, lastModifiedByDevice };
-    const staged = { localDbVersion, cloudDbVersion: imageVersion, board, known, account };
+    const staged = {
+      localDbVersion,
+      cloudDbVersion: image.version,
+      board: isBoardRight ? board : null,
+      known,
+      imageSeal: image.seal,
+      account,
+    };
     return { kind: "cloudNewer", staged };
   }
 
   /** Whatever was typed here and isn't in the cloud stays beside the new database, under its own name. */
-  private swapIn({ board, known }: StagedVault): boolean {
+  private swapIn({ board, known, imageSeal }: StagedVault): boolean {
     const database = DatabaseService.getInstance();
     const holdsUnsentEdits =
       !database.isOpen() || this.knowledge.hasUnsentEdits(database.getCurrentVersion(), board);
     const stagingPath = PathManager.getInstance().getVaultCloudStagingDbPath();
     const swapped = database.replaceLocalDbFromCloud(stagingPath, { holdsUnsentEdits });
-    if (swapped.ok) this.knowledge.tookOver(known);
+    if (swapped.ok) this.knowledge.tookOver(known, imageSeal);
     else logger.error("VaultSyncService: the new data can't be swapped in", swapped.message);
     return swapped.ok;
   }
@@ -378,12 +371,31 @@ async function readCloud(
     findBoard(drive),
   ]);
   if (vault.status === "rejected") {
+    if (vault.reason instanceof ApplicationOutdated) {
+      throw new CheckFailed("appOutdated", vault.reason.message);
+    }
     logger.warn("VaultSyncService: the vault's metadata can't be read", vault.reason);
     const message = "Couldn't download vault metadata from Google Drive";
     throw new CheckFailed("cloudUnavailable", message);
   }
   if (board.status === "rejected") throw board.reason;
   return [vault.value, board.value?.board ?? null];
+}
+
+/** Does it hold the backup key as the present password here wraps it? */
+function isOwnBundle({ bundle }: CloudVault): boolean {
+  const { bek, ebk } = SecurityService.getInstance().getBackupKeys();
+  const isOwn = ebk?.toString("base64") === bundle.payload.key;
+  SecureWipeService.getInstance().wipeMultiple(bek, ebk);
+  return isOwn;
+}
+
+/** Where the configuration was lost, device unlock still opens the vault, but no backup can be made. */
+function recoverSalt(vault: CloudVault): void {
+  const config = ConfigService.getInstance();
+  if (config.getSalt()?.trim() || !isOwnBundle(vault)) return;
+  logger.warn("VaultSyncService: the salt was lost here; taking it from Google Drive");
+  config.setSalt(vault.bundle.payload.salt.trim());
 }
 
 /** The bundle's salt differs from the one here once the master password was changed elsewhere. */
@@ -408,38 +420,6 @@ function localVersion(): number {
   } catch (error) {
     logger.error("VaultSyncService: the local data version can't be read", error);
     throw new CheckFailed("failed", "Couldn't read data version on this device");
-  }
-}
-
-async function downloadImage(drive: OpenDrive, { imageFileId }: CloudVault): Promise<Buffer> {
-  const image = await downloadIfThere(drive, imageFileId).catch((error) => {
-    logger.warn("VaultSyncService: the image can't be downloaded", error);
-    return null;
-  });
-  if (image) return image;
-  const message = "Couldn't download the latest data from Google Drive";
-  throw new CheckFailed("cloudUnavailable", message);
-}
-
-/** Leaves the image beside the live database, under the same key. Answers its version. */
-async function prepareCloudDbToStaging(image: Buffer, { dek, bek }: VaultKeys): Promise<number> {
-  const paths = PathManager.getInstance();
-  const database = DatabaseService.getInstance();
-  try {
-    // Another check may still be writing there.
-    await database.imagesEnded();
-    paths.clearVaultCloudDir();
-    const staged = await database.materializeSealedImageToDekFile(
-      image,
-      bek,
-      dek,
-      paths.getVaultCloudStagingDbPath(),
-    );
-    if (!staged.success) throw new Error(staged.error);
-    return staged.dataVersion;
-  } catch (error) {
-    logger.error("VaultSyncService: the new data can't be prepared", error);
-    throw new CheckFailed("failed", CANT_PREPARE_DATA);
   }
 }
 

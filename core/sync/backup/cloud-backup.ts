@@ -11,6 +11,7 @@ import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
+import { sealOfFile } from "../cloud-image";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { type CloudVault, findCloudVault, replaceFile } from "../cloud-vault";
 import { EmailRepository } from "../google/email-accounts";
@@ -320,6 +321,7 @@ class DriveUpload {
     const named = this.vault?.imageFileId ?? null;
     await this.refuseOthersImage(named);
     const existing = this.knowledge.imageToOverwrite(drive.email, named);
+    this.knowledge.imageIsBeingSent(sealOfFile(this.image.path));
     const sent = await drive.storage.uploadBackup(
       drive.email,
       this.image.path,

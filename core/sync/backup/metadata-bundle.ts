@@ -3,6 +3,7 @@
  * another computer open the vault, and its checksum tells a whole bundle from a damaged one.
  */
 import { METADATA_BUNDLE_VERSION } from "../../../common/cloud-objects";
+import { normalizeEmail } from "../../../common/text";
 import { EncryptionService } from "../../store/encryption";
 
 export interface CloudMetadataBundle {
@@ -84,6 +85,16 @@ export function parseCloudMetadataBundle(value: unknown): CloudMetadataBundle | 
     bundle.dbSchemaVersion = value.dbSchemaVersion as number;
   }
   return bundleChecksum(bundle) === bundle.checksum ? bundle : null;
+}
+
+/**
+ * Has a later version of the application written it, in a way that this one can't read? Only what says
+ * that it is another vault's is none of this one's business.
+ */
+export function isOfLaterFormat(value: unknown, primaryAddress: string): boolean {
+  if (!isRecord(value) || !(Number(value.version) > METADATA_BUNDLE_VERSION)) return false;
+  const { createdBy = primaryAddress } = value;
+  return normalizeEmail(String(createdBy)) === normalizeEmail(primaryAddress);
 }
 
 function isRecord(value: unknown): value is Record<string, unknown> {

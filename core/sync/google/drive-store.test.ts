@@ -243,7 +243,10 @@ test("a probe tells a missing file from a Drive that can't say", async () => {
   const probe = (fileId: string) => store.getFileInfo(EMAIL, fileId, connection);
   const here = google.place(EMAIL, { name: "a", modifiedTime: "2025-01-02T10:00:00.000Z" });
   const trashed = google.place(EMAIL, { name: "b", trashed: true });
-  expect(await probe(here)).toEqual({ exists: true, modifiedTime: "2025-01-02T10:00:00.000Z" });
+  expect(await probe(here)).toMatchObject({
+    exists: true,
+    modifiedTime: "2025-01-02T10:00:00.000Z",
+  });
   expect(await probe(trashed)).toEqual({ exists: false });
   expect(await probe("gone")).toEqual({ exists: false });
   google.trouble({ operation: "get", status: 500, times: 5 });

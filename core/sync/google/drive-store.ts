@@ -25,6 +25,8 @@ export interface DriveFileReference {
 export interface DriveFileProbe {
   exists: boolean;
   modifiedTime?: string;
+  /** Of the content, as Drive has it. */
+  md5Checksum?: string;
   error?: string;
   status?: number;
 }
@@ -270,11 +272,15 @@ export class GmailDriveService {
 
   async getAppDataFileInfo(drive: DriveClient, fileId: string): Promise<DriveFileProbe> {
     try {
-      const { trashed, modifiedTime } = await this.withRetry(() =>
-        drive.describe(fileId, "id,trashed,modifiedTime"),
+      const { trashed, modifiedTime, md5Checksum } = await this.withRetry(() =>
+        drive.describe(fileId, "id,trashed,modifiedTime,md5Checksum"),
       );
       if (trashed) return { exists: false };
-      return { exists: true, ...(modifiedTime && { modifiedTime }) };
+      return {
+        exists: true,
+        ...(modifiedTime && { modifiedTime }),
+        ...(md5Checksum && { md5Checksum }),
+      };
     } catch (error) {
       if (statusOf(error) === 404) return { exists: false };
       const { success: _, ...reason } = failureOf(this.failed(`look for ${fileId}`, error));

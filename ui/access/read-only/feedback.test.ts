@@ -100,6 +100,13 @@ describe("what the title bar and the dialog say", () => {
       "dataUpToDateFailed",
       "dataUpToDateFailed",
     ],
+    [
+      "data of a later version",
+      { ...lockHeld, dataUpToDate: ["appOutdated"] },
+      null,
+      "appOutdated",
+      "appOutdated",
+    ],
     ["schema's turn", dataFresh, "Updating", null, "migrating"],
     [
       "application too old",

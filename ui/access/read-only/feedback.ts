@@ -187,6 +187,7 @@ function dataUpToDateFeedbackFor(status?: GateStatus<"dataUpToDate">): ReadOnlyF
   if (status?.state === "passwordChanged") {
     return feedback("passwordChanged", status.sourceDeviceName);
   }
+  if (status?.state === "appOutdated") return feedback("appOutdated");
   return feedback(status?.state === "failed" ? "dataUpToDateFailed" : "checking");
 }
 
