@@ -3,9 +3,7 @@ import { cpSync, renameSync, rmSync } from "node:fs";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { Computer } from "../standins/computer/computer";
 import { Household } from "../standins/computer/household";
-import type { HeldRequest } from "../standins/computer/line";
 import { liveThrough, MISHAPS } from "../standins/computer/mishaps";
-import type { View } from "../standins/computer/program";
 import { tellStory } from "../standins/computer/random-story";
 
 let household: Household;
@@ -121,7 +119,7 @@ describe("played through on purpose", () => {
     "lets a late %s change nothing that the new holder of the lock has sent",
     async (name) => {
       await signIn(a);
-      const late = await holdBack(a, `write ${name}`, () => a.do("type", "on its way"));
+      const late = await household.holdBack(a, `write ${name}`, () => a.do("type", "on its way"));
 
       await b.switchOn(household.now);
       for (const press of ["signIn", "takeOver"] as const) {
@@ -151,7 +149,9 @@ describe("played through on purpose", () => {
   describe("while a backup's last writes are still allowed, another computer takes over", () => {
     beforeEach(async () => {
       await signIn(a);
-      const late = await holdBack(a, "write metadata.json", () => a.do("type", "sent too late"));
+      const late = await household.holdBack(a, "write metadata.json", () =>
+        a.do("type", "sent too late"),
+      );
       await b.switchOn(household.now);
       b.line.isOpen = true;
       for (const press of ["signIn", "takeOver"] as const) {
@@ -165,7 +165,8 @@ describe("played through on purpose", () => {
       await a.rest(household.now);
     });
 
-    it("and the edits that were sent are kept aside", async () => {
+    it("and the edits that were sent don't count as synced, and are kept aside", async () => {
+      expect(await a.do("look")).toMatchObject({ hasUnsentEdits: true, backup: "out_of_sync" });
       for (const text of ["one", "two", "three", "four"]) await b.do("type", text);
       await signOut(b);
       await a.do("tryAgain");
@@ -179,7 +180,7 @@ describe("played through on purpose", () => {
     it("and is stopped before its board is there", async () => {
       const { version } = await a.do("look");
       while ((await b.do("look")).version < version) await b.do("type", `${household.now++}`);
-      await holdBack(b, "write sync_state.json", () => {});
+      await household.holdBack(b, "write sync_state.json", () => {});
       await b.kill();
       await a.do("takeOver");
       await quiet();
@@ -257,7 +258,7 @@ describe("played through on purpose", () => {
   });
 
   it("gives back a lock that it gets only after the sign-out", async () => {
-    const late = await holdBack(a, "write sync_lock.json", () => a.do("signIn"));
+    const late = await household.holdBack(a, "write sync_lock.json", () => a.do("signIn"));
     await a.line.letIn(late);
     await a.do("signOut");
     await household.wait(1_000);
@@ -314,29 +315,10 @@ const BLOCKED = { syncLock: "blocked" };
 const FILES_OF_A_VAULT = ["metadata.json", "sync_lock.json", "sync_state.json", "zelvanti.enc"];
 
 const quiet = () => household.quiet();
-
-async function see(computer: Computer): Promise<View> {
-  await quiet();
-  return computer.do("look");
-}
-
-async function signIn(computer: Computer): Promise<View> {
-  if (!computer.isOn) await computer.switchOn(household.now);
-  await computer.do("signIn");
-  return see(computer);
-}
-
-async function signOut(computer: Computer): Promise<void> {
-  await computer.do("signOut");
-  await quiet();
-}
-
-/** "Finish the update", which signs out. */
-async function finish(computer: Computer): Promise<void> {
-  expect((await see(computer)).gates.dataUpToDate).toBe("signInRequired");
-  await computer.do("finish");
-  await quiet();
-}
+const see = (computer: Computer) => household.see(computer);
+const signIn = (computer: Computer) => household.signIn(computer);
+const signOut = (computer: Computer) => household.signOut(computer);
+const finish = (computer: Computer) => household.finish(computer);
 
 function devices(computer: Computer) {
   return computer.during(computer.do("devices"), household.now);
@@ -344,28 +326,6 @@ function devices(computer: Computer) {
 
 function lock(): unknown {
   return household.google.readJson(household.email, "sync_lock.json");
-}
-
-/** Lets a computer work until it sends that request, which stays on its way. */
-async function holdBack(
-  computer: Computer,
-  label: string,
-  begin: () => unknown,
-): Promise<HeldRequest> {
-  if (!computer.isOn) await computer.switchOn(household.now);
-  const { line } = computer;
-  line.isOpen = false;
-  await begin();
-  for (let round = 0; round < 200; round++) {
-    await household.wait(1_000);
-    const found = line.held.find((held) => held.label === label);
-    if (found) return found;
-    for (const held of [...line.held]) {
-      await line.letIn(held);
-      line.deliver(held);
-    }
-  }
-  throw new Error(`${computer.name} never came to "${label}"`);
 }
 
 /** Time passes for both, but the other computer's requests stay where they are. */

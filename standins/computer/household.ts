@@ -8,7 +8,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type GoogleDouble, startGoogleDouble } from "../google/google-double";
 import { Computer, type ComputerSetup } from "./computer";
-import { forgetPastListings } from "./line";
+import { forgetPastListings, type HeldRequest } from "./line";
+import type { View } from "./program";
 
 const EMAIL = "asha@example.com";
 const AMPLE = 15 * 1024 ** 3;
@@ -116,6 +117,52 @@ export class Household {
       await this.wait(6_000);
       silentRounds = this.google.requests().length === before ? silentRounds + 1 : 0;
     }
+  }
+
+  // --- what a person does, until nothing moves any more --------------------------------------------
+
+  async see(computer: Computer): Promise<View> {
+    await this.quiet();
+    return computer.do("look");
+  }
+
+  async signIn(computer: Computer): Promise<View> {
+    if (!computer.isOn) await computer.switchOn(this.now);
+    await computer.do("signIn");
+    return this.see(computer);
+  }
+
+  async signOut(computer: Computer): Promise<void> {
+    await computer.do("signOut");
+    await this.quiet();
+  }
+
+  /** "Finish the update", which signs out. */
+  async finish(computer: Computer): Promise<void> {
+    const { gates } = await this.see(computer);
+    if (gates.dataUpToDate !== "signInRequired") {
+      throw new Error(`${computer.name} has no newer data: ${JSON.stringify(gates)}`);
+    }
+    await computer.do("finish");
+    await this.quiet();
+  }
+
+  /** Lets a computer work until it sends that request, which stays on its way. */
+  async holdBack(computer: Computer, label: string, begin: () => unknown): Promise<HeldRequest> {
+    if (!computer.isOn) await computer.switchOn(this.now);
+    const { line } = computer;
+    line.isOpen = false;
+    await begin();
+    for (let round = 0; round < 200; round++) {
+      await this.wait(1_000);
+      const found = line.held.find((held) => held.label === label);
+      if (found) return found;
+      for (const held of [...line.held]) {
+        await line.letIn(held);
+        line.deliver(held);
+      }
+    }
+    throw new Error(`${computer.name} never came to "${label}"`);
   }
 
   /** An image of the computer's disk, as it is now. */

@@ -404,7 +404,9 @@ class Story {
         const before = { ...presses };
         if (!(await this.makeWritable(member, presses))) return this.fail(member, "STUCK");
         if (round >= 3 && presses.finish > before.finish) this.fail(member, "PINGPONG");
-        if (round >= 1 && presses["take over"] > before["take over"]) {
+        // A lost computer may have taken the lock while nobody noticed.
+        const firstQuietRound = this.isSomebodyLost ? 2 : 1;
+        if (round >= firstQuietRound && presses["take over"] > before["take over"]) {
           this.fail(member, "LOCKED OUT");
         }
         await this.household.quiet();
