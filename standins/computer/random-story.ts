@@ -428,7 +428,8 @@ class Story {
       const buttons = this.buttons(member);
       const hasWayOn = buttons.some((button) => button !== "sign out");
       if (!hasWayOn) this.fail(member, "TRAP");
-      if (view.canWrite && view.hasUnsentEdits) this.fail(member, "IDLE UNSENT");
+      const canSend = view.canWrite && !view.isSignInLapsed;
+      if (canSend && view.hasUnsentEdits) this.fail(member, "IDLE UNSENT");
     }
   }
 
