@@ -34,6 +34,19 @@ export interface ListQuery {
   pageToken?: string;
 }
 
+/** How far an upload has come. Kept by the caller, it lets a later one go on with the same bytes. */
+export interface UploadProgress {
+  /** Where Google takes the bytes, once the upload has been announced. */
+  address: string | null;
+}
+
+export interface UploadOptions {
+  /** May call the upload off: much can happen between its announcement and its bytes. */
+  beforeBytes?: () => void | Promise<void>;
+  /** Cuts the transfer off. */
+  signal?: AbortSignal;
+}
+
 export const APP_DATA_FOLDER = "appDataFolder";
 
 export class DriveClient {
@@ -62,8 +75,13 @@ export class DriveClient {
   }
 
   /** Prepares an upload; an existing file keeps its id. */
-  upload(name: string, content: Uint8Array | FilePart, existingFileId: string | null): DriveUpload {
-    return new DriveUpload(this.account, name, content, existingFileId);
+  upload(
+    name: string,
+    content: Uint8Array | FilePart,
+    existingFileId: string | null,
+    progress: UploadProgress = { address: null },
+  ): DriveUpload {
+    return new DriveUpload(this.account, name, content, existingFileId, progress);
   }
 
   private async getJson<T>(path: string, query: object): Promise<T> {
@@ -82,29 +100,28 @@ export class DriveClient {
  * out when only the answer was lost, so that no file is made twice.
  */
 class DriveUpload {
-  /** Where Google takes the bytes, once the upload has been announced. */
-  private address: string | null = null;
-
   constructor(
     private readonly account: GoogleAccountClient,
     private readonly name: string,
     private readonly content: Uint8Array | FilePart,
     private readonly existingFileId: string | null,
+    private readonly progress: UploadProgress,
   ) {}
 
-  /** Answers the file's id. `beforeBytes` may call it off: much can happen after the announcement. */
-  async send(beforeBytes?: () => void | Promise<void>): Promise<string> {
-    if (this.address) {
-      const soFar = await this.askHowFar(this.address);
+  /** Answers the file's id. */
+  async send({ beforeBytes, signal }: UploadOptions = {}): Promise<string> {
+    const { progress } = this;
+    if (progress.address) {
+      const soFar = await this.askHowFar(progress.address);
       if (soFar.status === 308) {
         const arrived = Number(soFar.headers.range?.split("-")[1] ?? -1) + 1;
-        return idFrom(await this.sendFrom(this.address, arrived));
+        return idFrom(await this.sendFrom(progress.address, arrived, signal));
       }
       if (!isForgotten(soFar)) return idFrom(soFar);
     }
-    this.address = await this.announce();
+    progress.address = await this.announce();
     await beforeBytes?.();
-    return idFrom(await this.sendFrom(this.address, 0));
+    return idFrom(await this.sendFrom(progress.address, 0, signal));
   }
 
   private async announce(): Promise<string> {
@@ -126,7 +143,7 @@ class DriveUpload {
     return String(answer.headers.location);
   }
 
-  private sendFrom(address: string, start: number): Promise<GoogleAnswer> {
+  private sendFrom(address: string, start: number, signal?: AbortSignal): Promise<GoogleAnswer> {
     const { content } = this;
     const { length } = content;
     return askGoogle({
@@ -137,6 +154,7 @@ class DriveUpload {
         content instanceof Uint8Array
           ? content.subarray(start)
           : { ...content, start: content.start + start, length: length - start },
+      signal,
     });
   }
 

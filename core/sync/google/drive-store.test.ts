@@ -159,6 +159,22 @@ test("an upload fails when its file becomes shorter meanwhile", async () => {
   expect(google.files(EMAIL)).toEqual([]);
 });
 
+test("an upload that is broken off goes on later where it was", async () => {
+  const scan = "0123456789".repeat(100_000);
+  google.trouble({ operation: "create", cutAfterBytes: 300_000, times: "always" });
+  const progress = { address: null };
+  // Each time 300 kB come through, so that only together they come to the end.
+  for (let tries = 1; google.files(EMAIL).length === 0; tries++) {
+    expect(tries).toBeLessThan(5);
+    const time = new AbortController();
+    vi.spyOn(clock, "sleep").mockImplementation(async () => time.abort());
+    const beforeEachTry = () => time.signal.throwIfAborted();
+    const options = { beforeEachTry, signal: time.signal, progress };
+    await store.uploadBackup(EMAIL, text(scan), null, "scan.pdf", connection, options);
+  }
+  expect(contentOf("scan.pdf") === scan).toBe(true);
+});
+
 test("a write whose answer is lost is not made twice", async () => {
   skipWaits();
   google.trouble({ operation: "create", drop: true, landed: true });

@@ -10,7 +10,12 @@ import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SecureWipeService } from "../../security/secure-memory";
-import { APP_DATA_FOLDER, type DriveClient, type DriveEntry } from "./drive-client";
+import {
+  APP_DATA_FOLDER,
+  type DriveClient,
+  type DriveEntry,
+  type UploadProgress,
+} from "./drive-client";
 import { asDriveError, getErrorReason, isRetryableError } from "./drive-errors";
 import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
 import { type FilePart, GoogleError } from "./google-request";
@@ -48,6 +53,9 @@ export interface WriteOptions {
    * the edit lock meanwhile, perhaps asleep, must not go on.
    */
   beforeEachTry?: () => void | Promise<void>;
+  /** Cuts an upload off; with the same `progress` a later one goes on from there. */
+  signal?: AbortSignal;
+  progress?: UploadProgress;
 }
 
 /** Everything in one account's space, trashed files included. */
@@ -234,8 +242,9 @@ export class GmailDriveService {
     options: WriteOptions = {},
   ): Promise<string> {
     const write = (fileId: string | null) => {
-      const upload = drive.upload(name, content, fileId);
-      return this.withRetry(() => upload.send(options.beforeEachTry), options);
+      const { beforeEachTry: beforeBytes, signal, progress } = options;
+      const upload = drive.upload(name, content, fileId, progress);
+      return this.withRetry(() => upload.send({ beforeBytes, signal }), options);
     };
     try {
       if (!existingFileId) return await write(null);
@@ -336,14 +345,14 @@ export class GmailDriveService {
   /** Runs a call again while its trouble may pass, after growing waits that differ by chance. */
   async withRetry<Answer>(
     call: () => Promise<Answer>,
-    { beforeEachTry }: WriteOptions = {},
+    { beforeEachTry, signal }: WriteOptions = {},
   ): Promise<Answer> {
     for (let attempt = 1; ; attempt++) {
       await beforeEachTry?.();
       try {
         return await call();
       } catch (error) {
-        if (attempt === ATTEMPTS || !isRetryableError(error)) throw error;
+        if (attempt === ATTEMPTS || signal?.aborted || !isRetryableError(error)) throw error;
         const wait = Math.random() * FIRST_WAIT_MS * 2 ** (attempt - 1);
         logger.warn(
           `GmailDriveService: Retry attempt ${attempt}/${ATTEMPTS} after ${Math.round(wait)}ms`,

@@ -35,6 +35,8 @@ export interface GoogleRequest {
   headers?: Record<string, string | number>;
   body?: Uint8Array | string | FilePart;
   quietLimitMs?: number;
+  /** Cuts the request off. */
+  signal?: AbortSignal;
 }
 
 export interface GoogleAnswer {
@@ -71,7 +73,7 @@ const LARGEST_BODY = 1024 ** 3;
 
 /** Answers whatever status Google gives; rejects only when there is no whole answer. */
 export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
-  const { method, url, headers = {}, quietLimitMs = QUIET_LIMIT_MS } = request;
+  const { method, url, headers = {}, quietLimitMs = QUIET_LIMIT_MS, signal } = request;
   const { body: given = "" } = request;
   const body = typeof given === "string" ? Buffer.from(given, "utf8") : given;
   const { request: open } = url.startsWith("https:") ? https : http;
@@ -80,6 +82,7 @@ export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
     headers: method === "GET" ? headers : { ...headers, "Content-Length": body.length },
     // Given here, it also counts while the connection is being made.
     timeout: quietLimitMs,
+    signal,
   });
   outgoing.on("timeout", () => {
     outgoing.destroy(Object.assign(new Error("Nothing has moved"), { code: "ETIMEDOUT" }));
