@@ -15,6 +15,8 @@ export interface DriveSyncEntry {
   lastSyncAt: string | null;
   lastSyncStatus: "success" | "failure" | null;
   syncError: string | null;
+  /** Names of documents that this drive doesn't hold, or not as far as anybody knows. */
+  missingDocuments?: string[];
 }
 
 export interface SyncStatus {

@@ -16,6 +16,7 @@ import { AppModeService } from "../app-mode";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
+import { DocumentSyncRepository } from "./document-sync";
 
 type Outcome = "success" | "failure";
 
@@ -104,6 +105,7 @@ export class BackupStatusService {
   private static instance: BackupStatusService | null = null;
   private readonly rows = new BackupStatusRepository();
   private readonly emails = new EmailRepository();
+  private readonly documents = new DocumentSyncRepository();
   /** How many pieces of work are going on for a drive. */
   private readonly syncingEmails = new Map<number, number>();
 
@@ -175,6 +177,8 @@ export class BackupStatusService {
 
   private describe(drive: EmailAccountRecord, currentVersion: number): DriveSyncEntry {
     const row = this.rowOf(drive);
+    const missingDocuments = this.documents.listNamesMissingOnDrive(drive.id);
+    const hasAllDocuments = missingDocuments.length === 0;
     return {
       emailId: drive.id,
       email: drive.email,
@@ -182,12 +186,15 @@ export class BackupStatusService {
       providerDisplayName:
         StorageProviderRegistry.getProviderInfo(drive.provider)?.displayName ?? drive.provider,
       isPrimary: drive.is_master_account,
-      status: this.syncingEmails.has(drive.id) ? "syncing" : statusOf(drive, row, currentVersion),
+      status: this.syncingEmails.has(drive.id)
+        ? "syncing"
+        : statusOf(drive, row, currentVersion, hasAllDocuments),
       // The image itself may be older, when nothing was typed since.
       lastBackupAt: row?.db_last_synced_at ?? row?.latest_backup_db_at ?? null,
       lastSyncAt: row?.last_sync_at ?? null,
       lastSyncStatus: row?.last_sync_status ?? null,
       syncError: row?.last_sync_error ?? null,
+      missingDocuments,
     };
   }
 
@@ -230,6 +237,7 @@ function statusOf(
   drive: EmailAccountRecord,
   row: BackupStatusRow | undefined,
   currentVersion: number,
+  hasAllDocuments: boolean,
 ): DriveStatus {
   if (!row) return "never_synced";
   if (row.last_sync_status === "failure") return "error";
@@ -237,7 +245,7 @@ function statusOf(
   const hasLatest = drive.is_master_account
     ? CloudKnowledge.getInstance().primaryHasVersion(currentVersion)
     : (row.latest_backup_db_version ?? 0) >= currentVersion;
-  return hasLatest ? "synced" : "out_of_sync";
+  return hasLatest && hasAllDocuments ? "synced" : "out_of_sync";
 }
 
 function refusal(message: string): AddDriveResult {

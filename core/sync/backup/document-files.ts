@@ -3,6 +3,9 @@ import { renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
+import { SecureWipeService } from "../../security/secure-memory";
+import { SessionManager } from "../../security/session";
+import { EncryptionService } from "../../store/encryption";
 
 function isSafeFileName(name: string): boolean {
   return name !== "" && name !== "." && name !== ".." && !/[\\/\0]/.test(name);
@@ -18,6 +21,22 @@ export function documentFilePath(localPath: string | null): string | null {
 export function hasDocumentFile(localPath: string | null): boolean {
   const path = documentFilePath(localPath);
   return path !== null && (statSync(path, { throwIfNoEntry: false })?.size ?? 0) > 0;
+}
+
+/**
+ * False for the bytes of a damaged file. After a password reset nobody is signed in yet, and there is
+ * no key to tell by.
+ */
+export function isWholeDocument(sealed: Buffer): boolean {
+  const { bek, ebk } = SessionManager.getInstance().getBackupKeys();
+  try {
+    if (bek) EncryptionService.getInstance().decryptBufferData(sealed, bek).fill(0);
+    return true;
+  } catch {
+    return false;
+  } finally {
+    SecureWipeService.getInstance().wipeMultiple(bek, ebk);
+  }
 }
 
 /** The file gets its own name only when all of it is on the disk. */

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { PathManager } from "../../app/paths";
+import { EncryptionService } from "../../store/encryption";
 import { documentFilePath } from "./document-files";
 import { DocumentPrefetchService } from "./document-prefetch";
 import { DocumentSyncRepository } from "./document-sync";
@@ -21,13 +22,17 @@ afterEach(async () => {
   await google.close();
 });
 
-/** A document whose file is only in the primary account's Drive. */
-function addDocumentInCloud(uuid: string, text = `sealed ${uuid}`): void {
+/** A document whose file is only in the primary account's Drive. Answers its bytes there. */
+function addDocumentInCloud(uuid: string, content = seal(uuid)): Buffer {
   const id = addDocument(vault.database, uuid, { withFile: false });
   const records = new DocumentSyncRepository();
   records.create(id, vault.ashaId, "pending");
-  records.updateUploadSuccess(id, vault.ashaId, google.place(ASHA, { name: uuid, text }));
+  const base64 = content.toString("base64");
+  records.updateUploadSuccess(id, vault.ashaId, google.place(ASHA, { name: uuid, base64 }));
+  return content;
 }
+const seal = (text: string) =>
+  EncryptionService.getInstance().encryptBufferData(Buffer.from(text), vault.backupKey);
 const isHere = (uuid: string) => existsSync(documentFilePath(`${uuid}.enc`)!);
 const downloads = () => google.requests().filter(({ operation }) => operation === "download");
 
@@ -56,13 +61,17 @@ it("stops between two documents; the one on its way still arrives", async () => 
 });
 
 it("fetches a single one when it is opened", async () => {
-  addDocumentInCloud("a");
-  addDocumentInCloud("empty", "");
+  const sealed = addDocumentInCloud("a");
+  addDocumentInCloud("empty", Buffer.alloc(0));
+  addDocumentInCloud("half", seal("half").subarray(0, 20));
   // As a power cut can leave it.
   writeFileSync(documentFilePath("a.enc")!, "");
   expect(await prefetch.ensureLocal("a")).toEqual({ success: true });
-  expect(readFileSync(documentFilePath("a.enc")!, "utf8")).toBe("sealed a");
-  expect(await prefetch.ensureLocal("empty")).toMatchObject({ error: "Document download failed" });
+  expect(readFileSync(documentFilePath("a.enc")!)).toEqual(sealed);
+  for (const uuid of ["empty", "half"]) {
+    expect(await prefetch.ensureLocal(uuid)).toMatchObject({ error: "Document download failed" });
+    expect(isHere(uuid)).toBe(false);
+  }
   expect(await prefetch.ensureLocal("unknown")).toMatchObject({ error: "File not found" });
   vault.database.close();
   expect(await prefetch.ensureLocal("a")).toEqual({ success: true });

@@ -1,14 +1,20 @@
 /**
- * Brings documents to this computer whose files are only in the primary account's Drive: all of
- * them in the background after sign-in, and a single one when the user opens it.
+ * Brings documents to this computer whose files are only in the family's drives: all of them in the
+ * background once the vault can be changed, and a single one when the user opens it. The primary
+ * account's Drive comes first, another one helps out with what it lacks.
  */
 import { logger } from "../../app/log";
 import { DatabaseService } from "../../store/database";
 import type { OpenDrive } from "../cloud-vault";
-import { EmailRepository } from "../google/email-accounts";
+import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { closeDrive, openDrive } from "../primary-drive";
-import { documentFilePath, hasDocumentFile, storeDocumentFile } from "./document-files";
-import { DocumentSyncRepository, type PrimaryDriveDocument } from "./document-sync";
+import {
+  documentFilePath,
+  hasDocumentFile,
+  isWholeDocument,
+  storeDocumentFile,
+} from "./document-files";
+import { type DocumentOnDrive, DocumentSyncRepository } from "./document-sync";
 
 export type FetchResult = { success: true } | { success: false; error: string };
 
@@ -41,55 +47,64 @@ export class DocumentPrefetchService {
   async ensureLocal(docUuid: string): Promise<FetchResult> {
     if (hasDocumentFile(`${docUuid}.enc`)) return { success: true };
     if (!databaseIsOpen()) return NOT_FOUND;
-    let drive: OpenDrive | null = null;
+    let answer = NOT_FOUND;
     try {
-      const document = this.documents
-        .listActiveDocumentsForPrimaryDrive()
-        .find((candidate) => candidate.docUuid === docUuid);
-      if (!document || !documentFilePath(document.localPath)) return NOT_FOUND;
-      if (hasDocumentFile(document.localPath)) return { success: true };
-      drive = await connectPrimaryDrive();
-      return drive ? await writeCloudFileToLocalPath(document, drive) : NOT_FOUND;
+      for (const account of listDrives()) {
+        const document = this.documents
+          .listActiveDocumentsOnDrive(account.id)
+          .find((candidate) => candidate.docUuid === docUuid);
+        if (!document || !documentFilePath(document.localPath)) continue;
+        if (hasDocumentFile(document.localPath)) return { success: true };
+        const fetched = await this.fetchFrom(account, [document]);
+        if (fetched.success) return fetched;
+        if (answer === NOT_FOUND) answer = fetched;
+      }
+      return answer;
     } catch (error) {
       logger.error("DocumentPrefetchService: Failed to fetch a document", docUuid, error);
       return NOT_FOUND;
-    } finally {
-      if (drive) closeDrive(drive);
     }
   }
 
   private async run(generation: number): Promise<void> {
     const isWanted = () => generation === this.generation && databaseIsOpen();
-    const missing = isWanted() ? this.listMissingLocalFiles() : [];
-    if (missing.length === 0) return;
-    const drive = await connectPrimaryDrive();
-    if (!drive) {
-      logger.debug("DocumentPrefetchService: No primary account — skipping fill");
-      return;
-    }
-    try {
-      for (const document of missing) {
-        if (!isWanted()) return;
-        const fetched = await writeCloudFileToLocalPath(document, drive);
-        if (!fetched.success) {
-          logger.warn(
-            "DocumentPrefetchService: A document was not fetched",
-            document.docUuid,
-            fetched.error,
-          );
-        }
-      }
-    } catch (error) {
-      logger.error("DocumentPrefetchService: Primary drive fill failed", error);
-    } finally {
-      closeDrive(drive);
+    for (const account of isWanted() ? listDrives() : []) {
+      if (!isWanted()) return;
+      const missing = this.listMissingLocalFiles(account);
+      if (missing.length > 0) await this.fetchFrom(account, missing, isWanted);
     }
   }
 
-  private listMissingLocalFiles(): PrimaryDriveDocument[] {
+  /** Answers how the last one went. */
+  private async fetchFrom(
+    account: EmailAccountRecord,
+    documents: DocumentOnDrive[],
+    isWanted = () => true,
+  ): Promise<FetchResult> {
+    let answer = NOT_FOUND;
+    const drive = await connectDrive(account);
+    if (!drive) return answer;
+    try {
+      for (const document of documents) {
+        if (!isWanted()) break;
+        answer = await writeCloudFileToLocalPath(document, drive);
+        if (answer.success) continue;
+        logger.warn(
+          "DocumentPrefetchService: A document was not fetched",
+          document.docUuid,
+          answer.error,
+        );
+      }
+    } finally {
+      closeDrive(drive);
+    }
+    return answer;
+  }
+
+  private listMissingLocalFiles({ id }: EmailAccountRecord): DocumentOnDrive[] {
     try {
       return this.documents
-        .listActiveDocumentsForPrimaryDrive()
+        .listActiveDocumentsOnDrive(id)
         .filter(({ localPath }) => documentFilePath(localPath) && !hasDocumentFile(localPath));
     } catch (error) {
       logger.error("DocumentPrefetchService: Failed to list missing documents", error);
@@ -102,35 +117,39 @@ function databaseIsOpen(): boolean {
   return DatabaseService.getInstance().isOpen();
 }
 
-/** Null when there is no primary account or its Drive can't be reached. The caller cleans up. */
-async function connectPrimaryDrive(): Promise<OpenDrive | null> {
+/** The primary account's drive first. */
+function listDrives(): EmailAccountRecord[] {
+  const emails = new EmailRepository();
+  const primary = emails.getMasterAccountEmail();
+  const others = emails.getAllEmailsWithBackupEnabled().filter(({ id }) => id !== primary?.id);
+  return primary ? [primary, ...others] : others;
+}
+
+/** Null when the drive can't be reached. The caller cleans up. */
+async function connectDrive(account: EmailAccountRecord): Promise<OpenDrive | null> {
   try {
-    const account = new EmailRepository().getMasterAccountEmail();
-    const email = account?.email.trim();
-    const provider = account?.provider.trim();
-    return email && provider ? await openDrive({ email, provider }) : null;
+    return await openDrive(account);
   } catch (error) {
-    logger.error("DocumentPrefetchService: Primary drive provider unavailable", error);
+    logger.error("DocumentPrefetchService: A drive is unavailable", account.email, error);
     return null;
   }
 }
 
 async function writeCloudFileToLocalPath(
-  document: PrimaryDriveDocument,
+  document: DocumentOnDrive,
   { storage, email, clients }: OpenDrive,
 ): Promise<FetchResult> {
-  const cloudFileId = document.cloudFileId.trim();
-  if (!document.localPath.trim() || !cloudFileId) {
-    return { success: false, error: "Document download is missing a path, file id, or email" };
-  }
   const path = documentFilePath(document.localPath);
   if (!path) return { success: false, error: "Document local path is not a vault file name" };
   if (hasDocumentFile(document.localPath)) return { success: true };
 
-  const downloaded = await storage.downloadBackup(email, cloudFileId, clients);
+  const downloaded = await storage.downloadBackup(email, document.cloudFileId, clients);
   const failure = "Document download failed";
   if (!downloaded.success) return { success: false, error: downloaded.error || failure };
-  if (downloaded.data.length === 0) return { success: false, error: failure };
+  // A damaged one would stand in the way of every later try.
+  if (downloaded.data.length === 0 || !isWholeDocument(downloaded.data)) {
+    return { success: false, error: failure };
+  }
   try {
     storeDocumentFile(path, downloaded.data);
     return { success: true };

@@ -26,8 +26,8 @@ interface DocumentSyncRowWithDocument extends DocumentSyncRow {
   status: "active" | "deleted" | null;
 }
 
-/** Where the primary drive keeps a document. */
-export interface PrimaryDriveDocument {
+/** Where a drive keeps a document. */
+export interface DocumentOnDrive {
   docUuid: string;
   localPath: string;
   cloudFileId: string;
@@ -43,6 +43,14 @@ const WITH_DOCUMENT = `
   SELECT document_sync.*, documents.doc_uuid, documents.local_path,
          documents.original_filename, documents.status
   FROM document_sync LEFT JOIN documents ON documents.id = document_sync.doc_id`;
+
+const ON_DRIVE = `
+  SELECT documents.doc_uuid AS docUuid, documents.local_path AS localPath,
+         document_sync.cloud_file_id AS cloudFileId
+  FROM documents
+  JOIN document_sync ON document_sync.doc_id = documents.id
+  JOIN emails ON emails.id = document_sync.email_id
+  WHERE documents.status = 'active' AND document_sync.cloud_file_id <> ''`;
 
 const OLDEST_FIRST = "ORDER BY document_sync.created_at, document_sync.id";
 
@@ -103,6 +111,27 @@ export class DocumentSyncRepository extends BaseRepository {
     );
   }
 
+  /** A look at the drive has shown it, and no upload has replaced the object since. */
+  objectIsGone({ id, cloud_file_id }: DocumentSyncRow): void {
+    this.run(
+      `UPDATE document_sync SET cloud_file_id = NULL, sync_status = 'pending', sync_error = NULL,
+         updated_at = CURRENT_TIMESTAMP
+       WHERE id = ? AND cloud_file_id = ?`,
+      [id, cloud_file_id],
+    );
+  }
+
+  /** A document never changes, so an object that is there holds all of it. */
+  objectIsThere({ id, cloud_file_id }: DocumentSyncRow): void {
+    this.run(
+      `UPDATE document_sync SET sync_status = 'success', sync_error = NULL,
+         updated_at = CURRENT_TIMESTAMP
+       WHERE id = ? AND cloud_file_id = ?
+         AND EXISTS (SELECT 1 FROM documents WHERE documents.id = doc_id AND status = 'active')`,
+      [id, cloud_file_id],
+    );
+  }
+
   getPendingSyncs(emailId: number): DocumentSyncRowWithDocument[] {
     return this.all(
       `${WITH_DOCUMENT} WHERE document_sync.email_id = ?
@@ -132,16 +161,12 @@ export class DocumentSyncRepository extends BaseRepository {
     );
   }
 
-  listActiveDocumentsForPrimaryDrive(): PrimaryDriveDocument[] {
-    return this.all(
-      `SELECT documents.doc_uuid AS docUuid, documents.local_path AS localPath,
-              document_sync.cloud_file_id AS cloudFileId
-       FROM documents
-       JOIN document_sync ON document_sync.doc_id = documents.id
-       JOIN emails ON emails.id = document_sync.email_id AND emails.is_master_account = 1
-       WHERE documents.status = 'active' AND document_sync.cloud_file_id <> ''
-       ORDER BY documents.id`,
-    );
+  listActiveDocumentsForPrimaryDrive(): DocumentOnDrive[] {
+    return this.all(`${ON_DRIVE} AND emails.is_master_account = 1 ORDER BY documents.id`);
+  }
+
+  listActiveDocumentsOnDrive(emailId: number): DocumentOnDrive[] {
+    return this.all(`${ON_DRIVE} AND emails.id = ? ORDER BY documents.id`, [emailId]);
   }
 
   /** The active documents that are on no other drive than this one. */
@@ -156,6 +181,24 @@ export class DocumentSyncRepository extends BaseRepository {
            AND elsewhere.cloud_file_id <> '')`,
       [emailId, emailId],
     );
+  }
+
+  listActiveLocalPaths(): string[] {
+    return this.all<{ local_path: string }>(
+      "SELECT local_path FROM documents WHERE status = 'active'",
+    ).map((row) => row.local_path);
+  }
+
+  /** The names of the active documents that the drive lacks, or has in an unknown state. */
+  listNamesMissingOnDrive(emailId: number): string[] {
+    return this.all<{ name: string }>(
+      `SELECT documents.original_filename AS name FROM documents
+       WHERE documents.status = 'active' AND NOT EXISTS (
+         SELECT 1 FROM document_sync
+         WHERE doc_id = documents.id AND email_id = ? AND sync_status = 'success')
+       ORDER BY documents.id`,
+      [emailId],
+    ).map(({ name }) => name);
   }
 
   getByDocAndEmail(documentId: number, emailId: number): DocumentSyncRow | undefined {

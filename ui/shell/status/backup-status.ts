@@ -40,7 +40,14 @@ export function getStatusTextColor(status: DriveStatus | null | undefined, theme
   return look ? theme.palette[look.color].dark : theme.palette.text.secondary;
 }
 
-export function driveStatusText({ status, syncError }: DriveSyncEntry): string {
+export function driveStatusText({
+  status,
+  syncError,
+  missingDocuments: [missing, ...others] = [],
+}: DriveSyncEntry): string {
+  if (status === "out_of_sync" && missing) {
+    return `Not in Drive yet: ${missing}${others.length > 0 ? ` and ${others.length} more` : ""}`;
+  }
   const text = STATUS_LOOKS[status]?.text ?? "Unknown status";
   return status === "error" && syncError ? `${text}: ${syncError}` : text;
 }

@@ -26,6 +26,14 @@ test.each([
   expect(getEmailStatusColor(status, theme)).toBe(theme.palette[colour].main);
 });
 
+test("a drive that lacks documents names them", () => {
+  const text = (status: string, ...missingDocuments: string[]) =>
+    driveStatusText({ status, missingDocuments } as DriveSyncEntry);
+  expect(text("out_of_sync", "Lease.pdf")).toBe("Not in Drive yet: Lease.pdf");
+  expect(text("out_of_sync", "Lease.pdf", "a", "b")).toBe("Not in Drive yet: Lease.pdf and 2 more");
+  expect(text("syncing", "Lease.pdf")).toBe("Syncing…");
+});
+
 test.each([
   ["Token refresh failed: invalid_grant", true],
   ["UNAUTHORIZED", true],
