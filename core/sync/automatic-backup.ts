@@ -66,7 +66,8 @@ export class AutoSyncOrchestrator {
 
   /**
    * Any run, also one that the user started. What it left unsent waits for the next change, or so
-   * long; a run of an earlier session says nothing about this one's chances.
+   * long; a run of an earlier session says nothing about this one's chances, nor does one that had
+   * no more time for documents.
    */
   runEnded(wasCutShort: boolean): void {
     if (this.isActive) this.expectOverdue(wasCutShort ? DEBOUNCE_MS : MAX_WAIT_MS);
@@ -83,6 +84,8 @@ export class AutoSyncOrchestrator {
       if (!AppModeService.getInstance().canWrite()) return;
       const drives = BackupSyncOrchestrator.getInstance().listDrivesBehind();
       if (drives.length > 0) return this.checkAndTriggerSync(drives);
+      // A document's file may still be on its way here from another drive.
+      this.expectOverdue(MAX_WAIT_MS);
     });
   }
 

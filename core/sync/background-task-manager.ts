@@ -52,6 +52,8 @@ const FINISH_LIMIT_MS = 30_000;
 export const RELEASE_LIMIT_MS = 10_000;
 /** More may be typed while the last edits are on their way. */
 const MOST_LAST_RUNS = 3;
+/** A document filed a moment ago still goes up, but the vault must have time to follow with its id. */
+const LAST_DOCUMENTS_MS = 10_000;
 const LOOK_FOR_USER_MS = 10_000;
 /** By then a window that works has long signed out. */
 const WINDOW_GRACE_SECONDS = 60;
@@ -178,13 +180,15 @@ export class BackgroundTaskManager {
   }
 
   private async sendTheRest(isOver: () => boolean): Promise<void> {
+    const documentsUntil = platform().clock.now() + LAST_DOCUMENTS_MS;
     await this.idle();
     for (let run = 1; run <= MOST_LAST_RUNS; run++) {
       if (isOver() || !this.knowledge.isPrimaryBehind()) return;
       const drive = new EmailRepository().getMasterAccountEmail();
       if (!drive || !AppModeService.getInstance().canWrite()) return;
       const request = { emailIds: [drive.id] };
-      const results = await this.backUp("backup-sync-sign-out", request, { evenIfTimedOut: true });
+      const options = { evenIfTimedOut: true, documentsUntil };
+      const results = await this.backUp("backup-sync-sign-out", request, options);
       // A document that can't be sent doesn't count: it isn't what another computer would overwrite.
       if (!results.some(({ dbStatus }) => dbStatus === "success")) return;
     }
@@ -364,7 +368,7 @@ export class BackgroundTaskManager {
     } finally {
       run.end();
       this.setFree();
-      this.autoSyncOrchestrator?.runEnded(run.isOver());
+      this.autoSyncOrchestrator?.runEnded(run.isOver() || run.documentTime.signal.aborted);
     }
   }
 

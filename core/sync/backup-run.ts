@@ -5,6 +5,7 @@
 import { platform } from "../platform/platform";
 import { SessionManager } from "../security/session";
 import { DatabaseService } from "../store/database";
+import { DocumentTime } from "./backup/document-time";
 import { isFreshReading } from "./lock-file";
 import { LockWatch } from "./lock-watch";
 import { SyncLockService } from "./sync-lock";
@@ -19,19 +20,23 @@ export class BackupRunEnded extends Error {
 export interface BackupRunOptions {
   /** The last run before sign-out begins although the session has timed out. */
   evenIfTimedOut?: boolean;
+  /** When the time for documents ends; else it is counted from the first one. */
+  documentsUntil?: number;
 }
 
 export class BackupRun {
   /** What began in time is finished: a slow line leaves none to send it all again. */
   readonly evenIfTimedOut: boolean;
+  readonly documentTime: DocumentTime;
   private readonly lock = SyncLockService.getInstance();
   private readonly tenure = this.lock.tenure;
   private readonly watch = new LockWatch();
   private lastLook: { at: number; failure: unknown } | null = null;
   private looking: Promise<void> | null = null;
 
-  constructor({ evenIfTimedOut = false }: BackupRunOptions = {}) {
+  constructor({ evenIfTimedOut = false, documentsUntil }: BackupRunOptions = {}) {
     this.evenIfTimedOut = evenIfTimedOut || SessionManager.getInstance().isSessionActive();
+    this.documentTime = new DocumentTime(documentsUntil);
   }
 
   /** True once the session is over or the lock was lost, even if it was taken again since. */
@@ -71,6 +76,7 @@ export class BackupRun {
   }
 
   end(): void {
+    this.documentTime.close();
     this.watch.close();
   }
 

@@ -22,6 +22,7 @@ import {
 } from "./backup/cloud-backup";
 import { type DatabaseBackupResult, DatabaseBackupService } from "./backup/database-backup";
 import { DocumentSyncService } from "./backup/document-sync";
+import { listDocumentsToSend } from "./backup/document-upload";
 import { sentenceOf } from "./backup/failure-sentence";
 import { type BackupRun, BackupRunEnded } from "./backup-run";
 import { CloudKnowledge } from "./cloud-knowledge";
@@ -40,7 +41,9 @@ export interface BackupRequest {
   forceDocumentReupload?: boolean;
 }
 
-type Needs = Omit<BackupRequest, "emailIds">;
+interface Needs extends Omit<BackupRequest, "emailIds"> {
+  withoutNewDocuments?: boolean;
+}
 
 interface SyncOptions extends Needs {
   run: BackupRun;
@@ -94,7 +97,10 @@ export class BackupSyncOrchestrator {
     // The ids of new files belong to the vault's data, and the image that was sent lacks them.
     const isGood = ({ id }: BackupDrive) =>
       results.some(({ emailId, status }) => emailId === id && status !== "error");
-    const again = await this.sendToDrives(drives.filter(isGood), { run });
+    const again = await this.sendToDrives(drives.filter(isGood), {
+      run,
+      withoutNewDocuments: true,
+    });
     const sentAgain = again.filter(({ status }) => status !== "up_to_date");
     return results.map(
       (result) => sentAgain.find(({ emailId }) => emailId === result.emailId) ?? result,
@@ -273,7 +279,7 @@ export class BackupSyncOrchestrator {
   private planFor(
     drive: BackupDrive,
     version: number,
-    { force = false, forceDocumentReupload = false }: Needs,
+    { force = false, forceDocumentReupload = false, withoutNewDocuments = false }: Needs,
   ): EmailUploadPlan | null {
     const row = this.rows.getByEmailId(drive.id);
     const needsImage =
@@ -290,7 +296,9 @@ export class BackupSyncOrchestrator {
       needsDbUpload: needsImage,
       needsMetadataUpload: needsImage,
       needsSyncStateUpload: is_master_account && (needsImage || !row?.sync_state_cloud_file_id),
-      ...neededDocuments(id, forceDocumentReupload),
+      needsDocumentUpload:
+        !withoutNewDocuments && listDocumentsToSend(id, forceDocumentReupload).length > 0,
+      needsDocumentDelete: hasRemovedDocuments(id),
       forceDocumentReupload,
     };
     const isNeeded =
@@ -345,20 +353,10 @@ function announceEnd(
   });
 }
 
-function neededDocuments(
-  emailId: number,
-  forceReupload: boolean,
-): Pick<EmailUploadPlan, "needsDocumentUpload" | "needsDocumentDelete"> {
-  const documents = DocumentSyncService.getInstance();
-  const pending = documents.getPendingSyncs(emailId);
-  return {
-    needsDocumentUpload: forceReupload
-      ? documents.getActiveDocumentSyncs(emailId).length > 0
-      : pending.some((item) => item.documentStatus === "active"),
-    needsDocumentDelete: pending.some(
-      (item) => item.documentStatus === "deleted" && item.cloudFileId,
-    ),
-  };
+function hasRemovedDocuments(emailId: number): boolean {
+  return DocumentSyncService.getInstance()
+    .getPendingSyncs(emailId)
+    .some((item) => item.documentStatus === "deleted" && item.cloudFileId);
 }
 
 // --- results -------------------------------------------------------------------------------------

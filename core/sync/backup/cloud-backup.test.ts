@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { rmSync, truncateSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
@@ -5,6 +6,7 @@ import { ConfigService } from "../../app/config";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import type { ManualClock } from "../../platform/clock";
 import type { DatabaseService } from "../../store/database";
+import { EncryptionService } from "../../store/encryption";
 import { AppModeService } from "../app-mode";
 import { BackupRun } from "../backup-run";
 import { SyncLockService } from "../sync-lock";
@@ -21,6 +23,7 @@ import {
   ROHAN,
   setDocumentStatus,
   type VaultWithDrives,
+  writeDocumentFile,
 } from "./test-drives";
 
 const rows = new BackupStatusRepository();
@@ -268,19 +271,12 @@ describe("documents", () => {
   const records = new DocumentSyncRepository();
   const rowOf = (id: number) => records.getByDocAndEmail(id, vault.ashaId);
 
-  it("a missing one is reported and keeps nothing else back", async () => {
+  it("one whose file is on another computer stays pending, and is no failure of this one", async () => {
     addDocument(database, "one");
-    const lost = addDocument(database, "lost", { withFile: false });
+    const away = addDocument(database, "away", { withFile: false, filename: "Lease.pdf" });
     addDocument(database, "two");
     const [asha] = await backUp(planFor(ASHA));
-    expect(asha).toMatchObject({
-      success: false,
-      error: "Document file not found: lost.enc",
-      dbSuccess: true,
-      metadataSuccess: true,
-      documentUploadSuccessCount: 2,
-      documentUploadFailedCount: 1,
-    });
+    expect(asha).toMatchObject({ success: true, documentUploadSuccessCount: 2 });
     expect(names(ASHA)).toEqual([
       "metadata.json",
       "one.pdf",
@@ -288,29 +284,42 @@ describe("documents", () => {
       "two.pdf",
       "zelvanti.enc",
     ]);
-    expect(rowOf(lost)).toMatchObject({ sync_status: "failure", cloud_file_id: null });
-    expect(rows.getByEmailId(vault.ashaId)?.last_sync_status).toBe("failure");
+    expect(rowOf(away)).toMatchObject({ sync_status: "pending", cloud_file_id: null });
+    await backUp(planFor(ASHA));
+    const [drive] = status.getOverallSyncStatus().emails;
+    expect(drive).toMatchObject({ status: "out_of_sync", missingDocuments: ["Lease.pdf"] });
+
+    writeDocumentFile("away");
+    await backUp(planFor(ASHA));
+    await backUp(planFor(ASHA));
+    expect(status.getOverallSyncStatus().emails[0]).toMatchObject({
+      status: "synced",
+      missingDocuments: [],
+    });
   });
 
-  it("wait for the vault itself in a drive's first backup, and go ahead of it later", async () => {
-    addDocument(database, "large scan");
-    const first = google.hold({ operation: "create", name: "large scan.pdf" }, "before");
-    const firstRun = backUp(planFor(ASHA));
-    await google.held(first);
-    expect(names(ASHA)).toEqual(["metadata.json", "zelvanti.enc"]);
-    google.letGo(first);
-    expect(await firstRun).toMatchObject([{ success: true, documentUploadSuccessCount: 1 }]);
+  it("wait for the vault itself", async () => {
+    const whatIsWritten = async (uuid: string) => {
+      addDocument(database, uuid);
+      google.forgetRequests();
+      expect(await backUp(planFor(ASHA))).toMatchObject([{ documentUploadSuccessCount: 1 }]);
+      const written = google.requests().filter(({ operation }) => /create|update/.test(operation));
+      return written.map(({ name }) => name);
+    };
+    const vaultFiles = ["zelvanti.enc", "metadata.json", "sync_state.json"];
+    expect(await whatIsWritten("large scan")).toEqual([...vaultFiles, "large scan.pdf"]);
+    expect(await whatIsWritten("receipt")).toEqual([...vaultFiles, "receipt.pdf"]);
+  });
 
-    addDocument(database, "receipt");
-    google.forgetRequests();
-    await backUp(planFor(ASHA));
-    const written = google.requests().filter(({ operation }) => /create|update/.test(operation));
-    expect(written.map(({ name }) => name)).toEqual([
-      "receipt.pdf",
-      "zelvanti.enc",
-      "metadata.json",
-      "sync_state.json",
-    ]);
+  it("a large one gets there piece by piece on a line that keeps breaking", async () => {
+    addDocument(database, "scan");
+    const scan = randomBytes(2_000_000);
+    const sealed = EncryptionService.getInstance().encryptBufferData(scan, vault.backupKey);
+    writeFileSync(documentFilePath("scan.enc")!, sealed);
+    google.trouble({ name: "scan.pdf", cutAfterBytes: 300_000, times: "always" });
+    expect(await backUp(planFor(ASHA))).toMatchObject([{ dbSuccess: true, success: false }]);
+    expect(await backUp(planFor(ASHA))).toMatchObject([{ success: true }]);
+    expect(google.read(ASHA, "scan.pdf")).toBe(sealed.toString("base64"));
   });
 
   it("a removed one leaves the drive only after the board is written", async () => {

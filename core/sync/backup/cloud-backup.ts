@@ -1,7 +1,6 @@
 /**
- * Carries one backup run to the drives. All drives are served at once, each in a fixed order:
- * documents (the first time after the next two), the image, its metadata bundle, the device board,
- * and last the removed documents.
+ * Carries one backup run to the drives. All drives are served at once, each in a fixed order: the
+ * image, its metadata bundle, the device board, the documents, and last the removed documents.
  */
 import { CLOUD_DATABASE_FILENAME, CLOUD_METADATA_FILENAME } from "../../../common/cloud-objects";
 import { BackgroundEvent } from "../../../common/events";
@@ -23,11 +22,11 @@ import {
 } from "./backup-status";
 import { type DatabaseBackupResult, DatabaseBackupService } from "./database-backup";
 import { uploadSyncStateFile } from "./device-board";
-import { hasDocumentFile } from "./document-files";
 import { type DocumentSyncItem, DocumentSyncService } from "./document-sync";
 import {
   type DocumentStep,
   deleteDocumentsFromEmail,
+  listDocumentsToSend,
   type RunDrive,
   uploadDocumentsToEmail,
 } from "./document-upload";
@@ -202,13 +201,11 @@ class DriveUpload {
     const removed = this.plan.needsDocumentDelete ? this.listRemovedDocuments() : [];
     const drive = await this.openDrive();
     try {
-      const isFirstBackup = !this.rows.getByEmailId(this.plan.id)?.metadata_cloud_file_id;
-      // All the documents together may take hours. The vault itself is safe before them, and its
+      // The documents can take minutes, and what was typed must not wait for them. Besides, the
       // bundle tells others who use this drive whose files these are.
-      if (isFirstBackup) await this.uploadImageAndMetadata(drive);
-      const documentError = await this.uploadDocuments(drive);
-      if (!isFirstBackup) await this.uploadImageAndMetadata(drive);
+      await this.uploadImageAndMetadata(drive);
       await this.uploadBoard(drive);
+      const documentError = await this.uploadDocuments(drive);
       await this.deleteRemovedDocuments(drive, removed);
       if (documentError) throw this.documentFailure(documentError);
       this.result.success = true;
@@ -249,21 +246,12 @@ class DriveUpload {
       .filter(hasDocument);
   }
 
-  private listDocumentsToSend(): DocumentSyncItem[] {
-    const service = DocumentSyncService.getInstance();
-    if (!this.plan.forceDocumentReupload) {
-      return service
-        .getPendingSyncs(this.plan.id)
-        .filter((item) => item.documentStatus === "active")
-        .filter(hasDocument);
-    }
-    return service.getActiveDocumentSyncs(this.plan.id).filter(hasDocument).filter(canBeSentAgain);
-  }
-
-  /** Answers the first failure. One missing document doesn't keep the rest of the vault back. */
+  /** Answers the first failure. One document that fails doesn't keep the rest of the work back. */
   private async uploadDocuments(drive: RunDrive): Promise<string | null> {
     if (!this.plan.needsDocumentUpload) return null;
-    const step = await uploadDocumentsToEmail(drive, this.listDocumentsToSend());
+    const { id, forceDocumentReupload } = this.plan;
+    const items = listDocumentsToSend(id, forceDocumentReupload);
+    const step = await uploadDocumentsToEmail(drive, items);
     Object.assign(this.result, documentFields("Upload", step));
     this.recordDocumentStep(step.error);
     return step.error;
@@ -521,11 +509,6 @@ function hasDocument(item: DocumentSyncItem): boolean {
   if (item.documentUuid) return true;
   logger.warn("CloudBackupService: A sync record without its document", item.documentId);
   return false;
-}
-
-/** What the drive has already and this computer hasn't fetched yet needs no second upload. */
-function canBeSentAgain({ status, cloudFileId, localPath }: DocumentSyncItem): boolean {
-  return status !== "success" || !cloudFileId || hasDocumentFile(localPath);
 }
 
 function now(): string {
