@@ -20,7 +20,7 @@ import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { AutoSyncOrchestrator } from "./automatic-backup";
-import { DocumentPrefetchService } from "./backup/document-prefetch";
+import { DocumentKeeper } from "./backup/document-keeper";
 import { BackupRun, type BackupRunOptions } from "./backup-run";
 import { type BackupRequest, BackupSyncOrchestrator } from "./backup-runs";
 import { CloudKnowledge } from "./cloud-knowledge";
@@ -121,7 +121,7 @@ export class BackgroundTaskManager {
     const canWrite = await this.ensureAppModeReady();
     if (isOver()) return;
 
-    if (canWrite) DocumentPrefetchService.getInstance().start();
+    DocumentKeeper.getInstance().start();
     this.attempt("Kept copies", tellOfKeptCopies);
     postAttentionNotices();
     reachSessionMoment("signed-in");
@@ -146,7 +146,7 @@ export class BackgroundTaskManager {
   /** First step of every sign-out clean-up: stops what runs by itself. Never waits. */
   onUserLogout(): void {
     if (DatabaseService.getInstance().isOpen()) reachSessionMoment("signing-out");
-    DocumentPrefetchService.getInstance().stop();
+    DocumentKeeper.getInstance().stop();
     if (this.isSyncInProgress()) {
       logger.info("BackgroundTaskManager: Sync in progress during logout, will complete naturally");
     }

@@ -33,12 +33,6 @@ export interface DocumentOnDrive {
   cloudFileId: string;
 }
 
-/** A document that no other drive has; `cloudFileId` is null when this one hasn't got it either. */
-export interface DocumentOnOneDrive {
-  localPath: string;
-  cloudFileId: string | null;
-}
-
 const WITH_DOCUMENT = `
   SELECT document_sync.*, documents.doc_uuid, documents.local_path,
          documents.original_filename, documents.status
@@ -167,20 +161,6 @@ export class DocumentSyncRepository extends BaseRepository {
 
   listActiveDocumentsOnDrive(emailId: number): DocumentOnDrive[] {
     return this.all(`${ON_DRIVE} AND emails.id = ? ORDER BY documents.id`, [emailId]);
-  }
-
-  /** The active documents that are on no other drive than this one. */
-  listDocumentsOnNoOtherDrive(emailId: number): DocumentOnOneDrive[] {
-    return this.all(
-      `SELECT documents.local_path AS localPath, here.cloud_file_id AS cloudFileId
-       FROM documents
-       LEFT JOIN document_sync AS here ON here.doc_id = documents.id AND here.email_id = ?
-       WHERE documents.status = 'active' AND NOT EXISTS (
-         SELECT 1 FROM document_sync AS elsewhere
-         WHERE elsewhere.doc_id = documents.id AND elsewhere.email_id <> ?
-           AND elsewhere.cloud_file_id <> '')`,
-      [emailId, emailId],
-    );
   }
 
   listActiveLocalPaths(): string[] {

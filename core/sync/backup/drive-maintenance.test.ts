@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { PathManager } from "../../app/paths";
@@ -225,6 +225,40 @@ describe("taking a drive out of service", () => {
     await tasks.runBackupSync();
     expect(names(ROHAN)).toEqual(OWN_FILES);
   });
+
+  it("fills a drive again whose removal was cut off", async () => {
+    const deletion = google.hold({ operation: "delete", email: ROHAN }, "after");
+    const removal = backupRequests.removeDrive(vault.rohanId);
+    await google.held(deletion);
+    // Whatever comes now, a power cut too, finds it noted.
+    const [, rohan] = (await backupRequests.getSyncStatus()).emails;
+    expect(rohan).toMatchObject({ status: "error", missingDocuments: ["rent.pdf"] });
+
+    AppModeService.getInstance().reset();
+    google.letGo(deletion);
+    expect((await removal).success).toBe(false);
+    expect(names(ROHAN)).toEqual(["metadata.json", "zelvanti.enc"]);
+    await tasks.ensureAppModeReady();
+    await tasks.runBackupSync();
+    expect(names(ROHAN)).toEqual(OWN_FILES);
+  });
+
+  it.each([
+    ["gone", (path: string) => rmSync(path)],
+    ["damaged", (path: string) => writeFileSync(path, "half a docu")],
+  ])(
+    "saves a document that the primary drive has lost, and whose file here is %s",
+    async (_how, spoil) => {
+      const path = documentFilePath("rent.enc")!;
+      const sealed = readFileSync(path);
+      google.remove(ASHA, "rent.pdf");
+      spoil(path);
+      expect(await backupRequests.removeDrive(vault.rohanId)).toEqual({ success: true });
+      expect(readFileSync(path)).toEqual(sealed);
+      await tasks.runBackupSync();
+      expect(names(ASHA)).toContain("rent.pdf");
+    },
+  );
 
   it("first fetches a document whose only copy is there", async () => {
     const records = new DocumentSyncRepository();

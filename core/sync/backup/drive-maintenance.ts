@@ -3,6 +3,7 @@
  * service, and clear away files that the vault doesn't know.
  */
 import { randomUUID } from "node:crypto";
+import { readFile } from "node:fs/promises";
 import {
   CLOUD_DATABASE_FILENAME,
   CLOUD_METADATA_FILENAME,
@@ -24,7 +25,7 @@ import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { DatabaseService } from "../../store/database";
 import { BackgroundTaskManager } from "../background-task-manager";
-import { BackupRun, BackupRunEnded } from "../backup-run";
+import { BackupRun } from "../backup-run";
 import {
   downloadIfThere,
   findBoard,
@@ -35,11 +36,17 @@ import {
 } from "../cloud-vault";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
-import { withDrive } from "../primary-drive";
+import { primaryAccount, withDrive } from "../primary-drive";
 import { within } from "../waiting";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
-import { documentFilePath, hasDocumentFile, storeDocumentFile } from "./document-files";
+import {
+  documentFilePath,
+  hasDocumentFile,
+  isWholeDocument,
+  storeDocumentFile,
+} from "./document-files";
 import { DocumentSyncRepository } from "./document-sync";
+import { compareWithDrive } from "./drive-comparison";
 import { sentenceOf } from "./failure-sentence";
 
 const WAIT_FOR_BACKUP_MS = 5000;
@@ -198,9 +205,7 @@ export async function removeBackupDrive(emailId: number): Promise<CommandResult>
     // Before the drive is forgotten: as long as it is listed, the removal can be tried again.
     const { email } = account;
     if (!(await OSKeystoreService.getInstance().deleteEncryptedOAuthData(email))) {
-      const failure = new Error("Failed to remove drive. Please try again.");
-      backupIsIncomplete(emailId, failure);
-      throw failure;
+      throw new Error("Failed to remove drive. Please try again.");
     }
     forgetDrive(account);
     return { success: true };
@@ -228,37 +233,47 @@ async function deleteVaultFiles(account: EmailAccountRecord): Promise<void> {
         vault?.bundleFileId,
         row?.sync_state_cloud_file_id,
       ];
-      try {
-        for (const fileId of new Set(inOrder)) {
-          if (!fileId) continue;
-          await drive.storage.deleteFileFromAppData(drive.clients.driveClient, fileId, writing);
-        }
-      } catch (error) {
-        if (!(error instanceof BackupRunEnded)) backupIsIncomplete(account.id, error);
-        throw error;
+      await writing.beforeEachTry();
+      // Before the first deletion: nobody may be left to do it after the last.
+      backupIsIncomplete(account.id);
+      for (const fileId of new Set(inOrder)) {
+        if (!fileId) continue;
+        await drive.storage.deleteFileFromAppData(drive.clients.driveClient, fileId, writing);
       }
     }),
   );
 }
 
-/** A document may have reached this drive only, and never this computer. */
+/**
+ * What the primary drive lacks may be on this drive only. The records aren't believed, a damaged file
+ * on this computer is no copy either, and a single answer of Drive can be wrong.
+ */
 async function fetchOnlyCopies(drive: OpenDrive, emailId: number): Promise<void> {
-  const documents = new DocumentSyncRepository().listDocumentsOnNoOtherDrive(emailId);
-  for (const { localPath, cloudFileId } of documents) {
+  const records = new DocumentSyncRepository();
+  const primary = primaryAccount("DriveMaintenance");
+  const isOver = () => !DatabaseService.getInstance().isOpen();
+  await withDrive(primary, (home) => compareWithDrive(home, primary.emailId, isOver));
+  await compareWithDrive(drive, emailId, isOver);
+  const safe = new Set(records.listActiveDocumentsForPrimaryDrive().map(({ docUuid }) => docUuid));
+  for (const { docUuid, localPath, cloudFileId } of records.listActiveDocumentsOnDrive(emailId)) {
     const path = documentFilePath(localPath);
-    if (!path || !cloudFileId || hasDocumentFile(localPath)) continue;
-    const content = await downloadIfThere(drive, cloudFileId);
-    if (content) storeDocumentFile(path, content);
+    if (!path || safe.has(docUuid)) continue;
+    if (hasDocumentFile(localPath) && isWholeDocument(await readFile(path))) continue;
+    const read = () => downloadIfThere(drive, cloudFileId);
+    const first = await read();
+    const content = first && isWholeDocument(first) ? first : await read();
+    if (!content) throw new Error("A document could not be saved from this drive.");
+    storeDocumentFile(path, content);
   }
 }
 
-/** The drive stays in service, so what is gone from it must not pass for backed up. */
-function backupIsIncomplete(emailId: number, error: unknown): void {
+/** As long as the drive stays in service, what is gone from it must not pass for backed up. */
+function backupIsIncomplete(emailId: number): void {
   new DocumentSyncRepository().updateSyncStatusToPendingForDrive(emailId);
   new BackupStatusRepository().createOrUpdateStatus(emailId, {
     latestBackupDbVersion: null,
     lastSyncStatus: "failure",
-    lastSyncError: sentenceOf(error),
+    lastSyncError: "The removal of this drive was not finished.",
   });
 }
 
@@ -377,14 +392,16 @@ async function reasonToKeepAll(
   return hasDocumentWithoutCopy(present, account.id) ? "a document has no known copy" : null;
 }
 
-/** Is there a document that is neither here nor, as far as its records say, on any drive? */
+/** Is there a document that is neither here nor, as far as its record says, on this drive? */
 function hasDocumentWithoutCopy(present: Set<string>, emailId: number): boolean {
-  return new DocumentSyncRepository()
-    .listDocumentsOnNoOtherDrive(emailId)
-    .some(
-      ({ localPath, cloudFileId }) =>
-        !hasDocumentFile(localPath) && !(cloudFileId && present.has(cloudFileId)),
-    );
+  const records = new DocumentSyncRepository();
+  const onDrive = records
+    .listActiveDocumentsOnDrive(emailId)
+    .filter(({ cloudFileId }) => present.has(cloudFileId))
+    .map(({ localPath }) => localPath);
+  return records
+    .listActiveLocalPaths()
+    .some((localPath) => !hasDocumentFile(localPath) && !onDrive.includes(localPath));
 }
 
 /**
