@@ -102,8 +102,11 @@ export class BackupSyncOrchestrator {
       withoutNewDocuments: true,
     });
     const sentAgain = again.filter(({ status }) => status !== "up_to_date");
-    return results.map(
-      (result) => sentAgain.find(({ emailId }) => emailId === result.emailId) ?? result,
+    return results.map((result) =>
+      together(
+        result,
+        sentAgain.find(({ emailId }) => emailId === result.emailId),
+      ),
     );
   }
 
@@ -406,6 +409,14 @@ function updateResultsWithUploadOutcomes(
     }
     return failure({ ...result, ...steps }, `Upload failed: ${error}`, error);
   });
+}
+
+/** Of a run's two passes the second leaves most steps out; those went as the first one says. */
+function together(first: BackupSyncResult, second?: BackupSyncResult): BackupSyncResult {
+  const done = Object.entries(second ?? {}).filter(
+    ([, value]) => value !== "not_attempted" && value !== null,
+  );
+  return { ...first, ...Object.fromEntries(done) };
 }
 
 function stepStatus(success: boolean | undefined): StepStatus {
