@@ -36,7 +36,7 @@ export interface HeldRequest {
   readonly isWrite: boolean;
   /** Changes nothing and tells nothing: it isn't worth a step of the story. */
   readonly isTrivial: boolean;
-  /** The vault's image: it may take minutes, everything else is small. */
+  /** The vault's image or a document: it may take minutes, everything else is small. */
   readonly isLong: boolean;
   /** There once the request has taken effect. */
   answer: Answer | null;
@@ -76,7 +76,7 @@ export class Line {
         label: label ?? "",
         isTrivial: label === null,
         isWrite,
-        isLong: isWrite && label.endsWith("zelvanti.enc"),
+        isLong: isWrite && /\.(enc|pdf)$/.test(label),
         answer: null,
         age: 0,
         send: () => this.forward(method, url, headers, body),

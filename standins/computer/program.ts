@@ -32,6 +32,7 @@ import { EmailRepository } from "../../core/sync/google/email-accounts";
 import { EmailSignInService } from "../../core/sync/google/email-sign-in";
 import type { OAuthTokenSet } from "../../core/sync/google/google-auth";
 import { VaultSyncService } from "../../core/sync/vault-sync";
+import { documentCommands } from "./documents";
 import { ORDER_HEADER } from "./line";
 import { seededRandom } from "./random-numbers";
 
@@ -74,7 +75,7 @@ export interface View {
   /** What the backup badge says. */
   backup: DriveStatus | null;
   version: number;
-  /** Everything that was typed into the open vault. */
+  /** Everything that was typed into the open vault, and the names of its documents. */
   texts: string[];
   /** Replaced databases that were kept aside, and what stands in them. */
   keptCopies: { name: string; texts: string[] }[];
@@ -126,6 +127,8 @@ const key = (name: keyof VaultKeyTexts) => Buffer.from(beginning.keys[name], "ba
 const tasks = () => BackgroundTaskManager.getInstance();
 
 const commands = {
+  ...documentCommands,
+
   begin(given: Beginning): void {
     beginning = given;
     Object.assign(process.env, given.settings);
@@ -308,8 +311,11 @@ function keepTokensInMemory({ email, tokens }: Beginning): void {
 }
 
 function textsIn(database: { prepare(sql: string): { all(): unknown[] } }): string[] {
-  const rows = database.prepare("SELECT title FROM notes ORDER BY id").all() as { title: string }[];
-  return rows.map(({ title }) => title);
+  const rows = [
+    "SELECT title AS text FROM notes",
+    "SELECT original_filename AS text FROM documents",
+  ].flatMap((sql) => database.prepare(`${sql} ORDER BY id`).all() as { text: string }[]);
+  return rows.map(({ text }) => text);
 }
 
 function listKeptCopies(): View["keptCopies"] {

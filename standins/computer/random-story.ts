@@ -10,6 +10,7 @@ import type { Household } from "./household";
 import type { HeldRequest, Lie } from "./line";
 import type { View } from "./program";
 import { seededRandom } from "./random-numbers";
+import { StoryDocuments } from "./story-documents";
 
 /** What one step takes, from story to story; a request is answered within a few of them. */
 const STEPS_MS = [150, 300, 800];
@@ -51,6 +52,7 @@ class Story {
   private readonly faults: string[] = [];
   private members: Member[];
   private readonly typed = new Set(["first"]);
+  private readonly documents = new StoryDocuments(this.typed);
   private readonly mentioned = new Set<string>();
   /** Requests of a computer that is off by now, still on their way through the network. */
   private strays: HeldRequest[] = [];
@@ -132,7 +134,7 @@ class Story {
     if (this.chance(0.3)) {
       events.push({ says: "5 min pass", weight: 1, run: () => this.passLong(301_000) });
     }
-    if (this.chance(0.001)) {
+    if (this.chance(0.05)) {
       const { google, email } = this.household;
       const run = () => google.remove(email);
       events.push({ says: "the hidden application data is deleted", weight: 1, run });
@@ -153,7 +155,7 @@ class Story {
     may(0.01, "everybody's Google sign-in is taken back", () => google.revokeAccess(email));
     may(0.01, "the drive is full", () => google.setStorageLimit(email, 1000));
     may(0.04, "the drive has room", () => google.setStorageLimit(email, 1e10));
-    may(0.003, "the hidden application data is deleted", () => google.remove(email));
+    may(0.05, "the hidden application data is deleted", () => google.remove(email));
     if (this.members.some(({ isAsleep }) => isAsleep)) {
       may(0.05, "a day passes", () => this.passLong(86_400_000));
     }
@@ -257,6 +259,7 @@ class Story {
     if (view.canWrite && !view.isBackingUp) {
       may(0.05, "forces a backup", () => computer.do("backUp", true));
     }
+    if (view.canWrite) events.push(...this.documents.events(computer));
     may(0.03, "loses power", () => this.kill(member));
     if (member.synced && this.isLate && !this.isSomebodyLost) {
       may(0.3, "is stolen, after it said that all is synced", () => this.lose(member));
@@ -471,12 +474,14 @@ class Story {
       await this.household.quiet();
       await this.look();
       texts.push(new Set(member.view?.texts));
+      await this.documents.open(member.computer, this.household);
       for (const copy of member.view?.keptCopies ?? []) {
         if (this.mentioned.has(copy.name)) for (const text of copy.texts) kept.add(text);
       }
       await member.computer.do("signOut");
       await this.household.quiet();
     }
+    this.faults.push(...this.documents.findFaults());
     for (const text of this.typed) {
       if (texts.every((each) => each.has(text)) || kept.has(text)) continue;
       const where = texts.some((each) => each.has(text)) ? "on one computer only" : "nowhere";
