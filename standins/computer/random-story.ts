@@ -361,9 +361,15 @@ class Story {
     return buttons;
   }
 
+  /** Of two files made in the same instant every computer takes the one with the lower id. */
   private lock(): { state: string; deviceId: string } | null {
     const { google, email } = this.household;
-    return google.readJson(email, "sync_lock.json") as { state: string; deviceId: string } | null;
+    const [first] = google
+      .files(email)
+      .filter(({ name }) => name === "sync_lock.json")
+      .sort((a, b) => a.createdTime.localeCompare(b.createdTime) || (a.id < b.id ? -1 : 1));
+    if (!first) return null;
+    return google.readJson(email, first.id) as { state: string; deviceId: string };
   }
 
   private async press({ computer }: Member, button: string): Promise<void> {
