@@ -146,10 +146,10 @@ function isSame(one: WrappedKeySet | null, other: WrappedKeySet): boolean {
 
 // --- mending what an interrupted rewrite left ----------------------------------------------------
 
-/** The password key for a salt: derived from a typed password, or the one that the device keeps. */
+/** The password key for a set: derived from a typed password, or the one that the device keeps. */
 export interface KeyAtHand {
   source: "password" | "device";
-  forSalt(salt: string): Promise<Buffer>;
+  forKeys(keys: WrappedKeySet): Promise<Buffer>;
 }
 
 export interface MendedKeyRing {
@@ -167,7 +167,7 @@ export function mendKeyRing(key: KeyAtHand): Promise<MendedKeyRing | null> {
     const note = parseNote(await readNote());
     if (!note) return null;
     for (const keys of [note.after, note.before]) {
-      const passwordKey = await key.forSalt(keys.salt);
+      const passwordKey = await key.forKeys(keys);
       if (await opensVault(keys, passwordKey)) {
         await settle(keys, passwordKey, key.source);
         return { passwordKey, keys };

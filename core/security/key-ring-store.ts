@@ -192,7 +192,7 @@ export class OSKeystoreService {
     if (!pdk) return false;
     const read: (Buffer | null)[] = [];
     try {
-      const mended = await mendKeyRing({ source: "device", forSalt: async () => Buffer.from(pdk) });
+      const mended = await mendKeyRing({ source: "device", forKeys: async () => Buffer.from(pdk) });
       this.wiping.wipe(mended?.passwordKey);
       read.push(await this.getEncryptedDEK());
       read.push(await this.getEncryptedOAuthKey());

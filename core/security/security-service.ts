@@ -26,6 +26,7 @@ import { KeyRingSetupService } from "./key-ring-setup";
 import { OSKeystoreService } from "./key-ring-store";
 import { SecureWipeService } from "./secure-memory";
 import { type SessionBackupKeys, SessionManager } from "./session";
+import { keyOfTypedPassword } from "./typed-password";
 
 /** How long a sign-out may take over the last backup, and over the edit lock after it. */
 const LAST_BACKUP_LIMIT_MS = 30_000;
@@ -34,7 +35,7 @@ export const SIGN_OUT_LIMIT_MS = LAST_BACKUP_LIMIT_MS + LOCK_RELEASE_LIMIT_MS;
 
 const SIGNED_OUT_MEANWHILE = "Signed out meanwhile. Please sign in again.";
 
-type WrappedKeys = Pick<WrappedKeySet, "dek" | "oek" | "bek">;
+type WrappedKeys = Record<"dek" | "oek" | "bek", Buffer>;
 
 export interface CloudPassword {
   password: string;
@@ -113,10 +114,11 @@ export class SecurityService {
     try {
       const mended = await mendKeyRing({
         source: "device",
-        forSalt: async () => Buffer.from(passwordKey),
+        forKeys: async () => Buffer.from(passwordKey),
       });
       this.wiping.wipe(mended?.passwordKey);
-      await this.completeLoginWithPDK(passwordKey, mended?.keys, sessionsEnded);
+      const keys = mended ? fromTexts(mended.keys) : undefined;
+      await this.completeLoginWithPDK(passwordKey, keys, sessionsEnded);
       const biometricType = (await this.getBiometricType()) ?? "unknown";
       auditLog("LOGIN", { success: true, method, biometricType });
       return { success: true };
@@ -145,7 +147,7 @@ export class SecurityService {
       return key;
     };
     try {
-      const wrapped = known ? fromTexts(known) : await this.readKeyRing();
+      const wrapped = known ?? (await this.readKeyRing());
       const dek = unwrap(wrapped.dek);
       const oek = unwrap(wrapped.oek);
       const bek = unwrap(wrapped.bek);
@@ -193,18 +195,19 @@ export class SecurityService {
     return this.sessionsEnded;
   }
 
-  private async openKeyRing(
-    password: string,
-  ): Promise<{ passwordKey: Buffer; keys?: WrappedKeys }> {
-    const forSalt = (salt: string) => this.encryption.derivePasswordKey(password, salt);
-    const mended = await mendKeyRing({ source: "password", forSalt });
-    if (mended) return mended;
+  private async openKeyRing(password: string): Promise<{ passwordKey: Buffer; keys: WrappedKeys }> {
+    const mended = await mendKeyRing({
+      source: "password",
+      forKeys: ({ salt, dek }) => keyOfTypedPassword(password, salt, Buffer.from(dek, "base64")),
+    });
+    if (mended) return { passwordKey: mended.passwordKey, keys: fromTexts(mended.keys) };
     const salt = ConfigService.getInstance().getSalt();
     if (!salt) throw new Error("Database salt not found in configuration");
-    return { passwordKey: await forSalt(salt) };
+    const keys = await this.readKeyRing();
+    return { passwordKey: await keyOfTypedPassword(password, salt, keys.dek), keys };
   }
 
-  private async readKeyRing(): Promise<Record<keyof WrappedKeys, Buffer>> {
+  private async readKeyRing(): Promise<WrappedKeys> {
     const dek = await this.keystore.getEncryptedDEK();
     const oek = await this.keystore.getEncryptedOAuthKey();
     const bek = await this.keystore.getEncryptedBEK();
@@ -411,7 +414,7 @@ export class SecurityService {
       owned.push(ebk);
       if (!salt || !ebk || !change.password) return "failed";
 
-      const pdk = await this.encryption.derivePasswordKey(change.password, salt);
+      const pdk = await keyOfTypedPassword(change.password, salt, ebk);
       owned.push(pdk);
       const cloudBek = this.unwrapOrNull(ebk, pdk);
       if (!cloudBek) {
@@ -493,7 +496,7 @@ async function withLimit(work: Promise<unknown>, limitMs: number, name: string):
   stop();
 }
 
-function fromTexts({ dek, oek, bek }: WrappedKeys): Record<keyof WrappedKeys, Buffer> {
+function fromTexts({ dek, oek, bek }: WrappedKeySet): WrappedKeys {
   const bytes = (text: string) => Buffer.from(text, "base64");
   return { dek: bytes(dek), oek: bytes(oek), bek: bytes(bek) };
 }
