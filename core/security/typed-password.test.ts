@@ -40,3 +40,12 @@ it("takes a password changed elsewhere however it is typed", async () => {
   const change = { password: `Caf${E.two}-Mumbai-9`, cloudSalt, cloudEbkBase64 };
   expect(await security.updatePasswordFromCloud(change)).toEqual({ ok: true });
 });
+
+it("refuses what is no text, even the right bytes", async () => {
+  useTestComputer();
+  const bytes = [...Buffer.from("Correct-Horse-9")] as unknown as string;
+  expect(await onboardingRequests.setupPassword(bytes)).toBe(false);
+  expect(await onboardingRequests.setupPassword("Correct-Horse-9")).toBe(true);
+  await security.performCleanup();
+  expect(await securityRequests.verifyPassword(bytes)).toBe(false);
+});

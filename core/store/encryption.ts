@@ -52,6 +52,8 @@ export class EncryptionService {
   /** The key that the master password stands for; the work runs beside the event loop. */
   async derivePasswordKey(password: string, salt: string): Promise<Buffer> {
     try {
+      // A hostile request may hold anything, and what only looks like a list is copied for seconds.
+      if (typeof password !== "string") throw new Error("The password is no text");
       return await hash(password, {
         raw: true,
         type: argon2id,
