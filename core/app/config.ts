@@ -19,7 +19,7 @@ export interface AppConfig {
     completedAt?: string | null;
     path: string | null;
   };
-  security: { salt?: string | null };
+  security: { salt?: string | null; keyRing?: string | null };
   update: {
     previousAppVersion?: string;
     betaChannel: boolean;
@@ -126,6 +126,18 @@ export class ConfigService {
       config.security.salt = salt;
     });
     logger.debug("Salt stored in config");
+  }
+
+  /** Under which name the system keeps the vault's keys: empty for none, null while that isn't settled. */
+  getKeyRing(): string | null {
+    return this.load().security.keyRing ?? null;
+  }
+
+  setKeyRing(name: string): void {
+    this.change((config) => {
+      config.security.keyRing = name;
+    });
+    logger.debug("Name of the key ring stored in config");
   }
 
   /** A copy of the whole record. */
@@ -249,7 +261,7 @@ function configFrom({ onboarding, security, update, tours, ...rest }: StoredConf
       completedAt: onboarding?.completedAt,
       path: onboarding?.path ?? null,
     },
-    security: { salt: security?.salt },
+    security: { salt: security?.salt, keyRing: security?.keyRing },
     update: {
       previousAppVersion: update?.previousAppVersion ?? undefined,
       betaChannel: update?.betaChannel ?? false,

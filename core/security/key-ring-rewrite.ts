@@ -178,6 +178,18 @@ export function mendKeyRing(key: KeyAtHand): Promise<MendedKeyRing | null> {
   });
 }
 
+/** After a sign-in: the device may have got another vault's key meanwhile. Wipes the given one. */
+export function returnKeyToDevice(passwordKey: Buffer): void {
+  void oneAtATime(async () => {
+    const store = OSKeystoreService.getInstance();
+    if (await store.hasDeviceAnotherPDK()) await store.storePDK(passwordKey);
+  })
+    .catch((error) =>
+      logger.error("Key ring: the device could not be asked whose key it has", error),
+    )
+    .finally(() => SecureWipeService.getInstance().wipe(passwordKey));
+}
+
 async function settle(
   keys: WrappedKeySet,
   passwordKey: Buffer,

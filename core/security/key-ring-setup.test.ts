@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { beforeEach, expect, it } from "vitest";
 import { ConfigService } from "../app/config";
 import { PathManager } from "../app/paths";
+import { type OsName, usePlatform } from "../platform/platform";
 import { KeyRingSetupService, keepFinishedVault } from "./key-ring-setup";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";
@@ -56,5 +57,28 @@ it.each([
     writeFileSync(join(PathManager.getInstance().getUserDataPath(), file), content);
     expect(await setUp()).toBe(false);
     expect(readDatabase()).toBe("half a database");
+  },
+);
+
+it.each<OsName>(["darwin", "win32"])(
+  "leaves the keys of a vault alone that an earlier version made, on %s",
+  async (osName) => {
+    const computer = useTestComputer({ osName });
+    expect(await setUp()).toBe(true);
+    const config = ConfigService.getInstance().getConfigPath();
+    writeFileSync(config, readFileSync(config, "utf8").replace('"keyRing": ""', '"other": ""'));
+
+    // Its folder is moved away, and the system stays the same.
+    const { secrets, deviceUnlock } = computer;
+    usePlatform({ ...useTestComputer({ osName }), secrets, deviceUnlock });
+    expect(await setUp()).toBe(true);
+
+    useTestComputer({ osName, folder: computer.application.folders.userData });
+    expect(await SecurityService.getInstance().authenticate("Correct-Horse-9")).toBe(true);
+    await SecurityService.getInstance().logout();
+    expect(await SecurityService.getInstance().authenticateWithBiometrics()).toEqual({
+      success: true,
+    });
+    await SecurityService.getInstance().performCleanup();
   },
 );

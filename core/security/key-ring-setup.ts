@@ -73,7 +73,7 @@ export class KeyRingSetupService {
         error: error instanceof Error ? error.message : String(error),
       });
       // What was there before this attempt, or belongs to another one, stays.
-      if (isOurs) this.resetOnboardingData();
+      if (isOurs) await this.resetOnboardingData();
       return false;
     } finally {
       this.wiping.wipeMultiple(...keys);
@@ -82,13 +82,15 @@ export class KeyRingSetupService {
   }
 
   /** Throws the vault away that was just made. Never fails. */
-  resetOnboardingData(): void {
+  async resetOnboardingData(): Promise<void> {
     try {
       logger.debug("🧹 Resetting onboarding data...");
       SessionManager.getInstance().clearSession();
       DatabaseService.getInstance().deleteDatabase();
       // A file that could not be deleted stays marked, so that the next attempt gets rid of it.
       if (isPlaceFree()) removeMark();
+      // Left there, they would pass for those of a vault that may come back.
+      await OSKeystoreService.getInstance().deleteNewInstallKeyRing();
       ConfigService.getInstance().resetOnboarding();
       logger.debug("✅ Onboarding reset completed");
     } catch (error) {

@@ -5,6 +5,7 @@
  */
 import { normalizeEmail } from "../../common/text";
 import { AnalyticsService } from "../app/analytics";
+import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { TokenStorage } from "../data-service/token-storage";
 import { CREDENTIAL_SERVICE } from "../platform/credential-store";
@@ -17,7 +18,7 @@ import { mendKeyRing } from "./key-ring-rewrite";
 import { SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
 
-/** Stored entries are found only by these texts: never change them. */
+/** Stored entries are found only by these texts, and the name of the ring: never change them. */
 const ENTRIES = {
   encryptedDEKName: "database-key",
   encryptedOAuthKeyName: "oauth-key",
@@ -27,6 +28,10 @@ const ENTRIES = {
 } as const;
 
 type EntryName = keyof typeof ENTRIES;
+
+/** The one entry that all vaults of this user share: whose password key macOS keeps, by the ring's name. */
+const DEVICE_KEY_OWNER = "password-key-owner";
+const NO_NAME = "the ring without a name";
 
 /** How the log names each wrapped key. */
 const KEY_LABELS = {
@@ -140,9 +145,22 @@ export class OSKeystoreService {
     return this.write("encryptedPDKBlobName", sealed);
   }
 
+  /** macOS keeps one password key in all, so a vault that was made since may have taken its place. */
+  async hasDeviceAnotherPDK(): Promise<boolean> {
+    if (this.isSealedPDKHere()) return false;
+    const account = this.accountName(DEVICE_KEY_OWNER);
+    const owner = await platform().secrets.store.get(CREDENTIAL_SERVICE, account);
+    return owner !== null && owner !== (ringName() || NO_NAME);
+  }
+
   private async keepSealedPDK(answer: HardwareKeyResult<string>): Promise<boolean> {
     if (!answer.success) return false;
-    if (!this.isSealedPDKHere()) return true;
+    if (!this.isSealedPDKHere()) {
+      const owner = (await this.ownRing()) || NO_NAME;
+      const account = this.accountName(DEVICE_KEY_OWNER);
+      await platform().secrets.store.set(CREDENTIAL_SERVICE, account, owner);
+      return true;
+    }
     if (!answer.data) return false;
     await this.write("encryptedPDKBlobName", answer.data);
     return true;
@@ -370,16 +388,43 @@ export class OSKeystoreService {
   }
 
   private read(name: EntryName): Promise<string | null> {
-    return platform().secrets.store.get(CREDENTIAL_SERVICE, this.accountName(ENTRIES[name]));
+    return platform().secrets.store.get(CREDENTIAL_SERVICE, this.entryName(name, ringName()));
   }
 
-  private write(name: EntryName, value: string): Promise<void> {
-    return platform().secrets.store.set(CREDENTIAL_SERVICE, this.accountName(ENTRIES[name]), value);
+  private async write(name: EntryName, value: string): Promise<void> {
+    const account = this.entryName(name, await this.ownRing());
+    await platform().secrets.store.set(CREDENTIAL_SERVICE, account, value);
   }
 
-  private remove(name: EntryName): Promise<boolean> {
-    return platform().secrets.store.delete(CREDENTIAL_SERVICE, this.accountName(ENTRIES[name]));
+  private async remove(name: EntryName): Promise<void> {
+    const account = this.entryName(name, await this.ownRing());
+    await platform().secrets.store.delete(CREDENTIAL_SERVICE, account);
   }
+
+  /**
+   * A vault whose folder was moved aside may come back for its keys. So a new one takes the ring without
+   * a name only when that is free, and otherwise one of its own.
+   */
+  private async ownRing(): Promise<string> {
+    const config = ConfigService.getInstance();
+    // Both come after the keys, so a vault that has either is in use.
+    const isInUse = config.getSalt() !== null || config.isPasswordSetupComplete();
+    if (config.getKeyRing() === null && !isInUse) {
+      const account = this.entryName("encryptedDEKName", "");
+      const isTaken = (await platform().secrets.store.get(CREDENTIAL_SERVICE, account)) !== null;
+      config.setKeyRing(isTaken ? this.encryption.generateUUID() : "");
+    }
+    return ringName();
+  }
+
+  private entryName(name: EntryName, ring: string): string {
+    return this.accountName(ring ? `${ENTRIES[name]}-${ring}` : ENTRIES[name]);
+  }
+}
+
+/** Empty for the ring without a name, which every vault from before there were names has. */
+function ringName(): string {
+  return ConfigService.getInstance().getKeyRing() ?? "";
 }
 
 function messageOf(error: unknown): string {

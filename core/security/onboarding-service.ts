@@ -54,7 +54,7 @@ export class OnboardingService {
       });
       auditLog("ONBOARDING", { stage, success: false, reason: "setup_failed" });
       // Nobody will sign in to a vault that isn't noted as set up, and it would block the next try.
-      if (isMade) KeyRingSetupService.getInstance().resetOnboardingData();
+      if (isMade) await KeyRingSetupService.getInstance().resetOnboardingData();
       return false;
     }
   }

@@ -19,6 +19,7 @@ import {
   KeyRingRewriteError,
   keyRingSettled,
   mendKeyRing,
+  returnKeyToDevice,
   rewriteKeyRing,
   type WrappedKeySet,
 } from "./key-ring-rewrite";
@@ -153,6 +154,7 @@ export class SecurityService {
       const bek = unwrap(wrapped.bek);
       if (sessionsEnded !== this.sessionsEnded) throw new Error(SIGNED_OUT_MEANWHILE);
       await this.openDatabaseAndCreateSession(dek, oek, bek, wrapped.bek);
+      returnKeyToDevice(Buffer.from(pdk));
       logger.debug("🔐 Authentication successful");
       logger.debug("SecurityService: DEK, OEK, BEK, EBK stored in session");
     } catch (error) {

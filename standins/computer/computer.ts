@@ -14,7 +14,10 @@ const PROGRAM =
 
 type Answer = { id: number; value?: unknown; error?: string; crash?: string };
 
-export type ComputerSetup = Pick<Beginning, "folder" | "name" | "keys" | "salt" | "email">;
+export type ComputerSetup = Pick<
+  Beginning,
+  "folder" | "name" | "keys" | "salt" | "email" | "system"
+>;
 
 export class Computer {
   readonly line: Line;

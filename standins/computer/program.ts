@@ -13,10 +13,14 @@ import { isSignInFailure } from "../../common/sign-in";
 import { ConfigService } from "../../core/app/config";
 import { PathManager } from "../../core/app/paths";
 import { NotificationService } from "../../core/notices/notifications";
-import type { Clock } from "../../core/platform/platform";
+import { CredentialFile } from "../../core/platform/credential-store";
+import { openDeviceUnlock } from "../../core/platform/device-unlock";
+import { type Clock, type OsName, type Platform, usePlatform } from "../../core/platform/platform";
 import { useTestPlatform } from "../../core/platform/test-platform";
 import { startFeatures } from "../../core/requests";
 import { OSKeystoreService } from "../../core/security/key-ring-store";
+import { OnboardingService } from "../../core/security/onboarding-service";
+import { securityRequests } from "../../core/security/security-requests";
 import { SecurityService } from "../../core/security/security-service";
 import { SessionManager } from "../../core/security/session";
 import { UNSENT_FILE } from "../../core/store/cloud-swap";
@@ -56,6 +60,8 @@ export interface Beginning {
   tokens: OAuthTokenSet;
   /** How many milliseconds its clock is ahead of the true time. */
   clockError?: number;
+  /** The keys lie with the system, outside the data folder, and a password opens them. */
+  system?: { folder: string; osName: OsName };
 }
 
 /** What can be seen of the computer from outside. */
@@ -136,6 +142,7 @@ const commands = {
     clock.moveTo(given.now);
     clock.error = given.clockError ?? 0;
     const platform = useTestPlatform({ folder: given.folder, clock });
+    if (given.system) usePlatform(withSystem(platform, given.system));
     Object.assign(platform.application, {
       computerName: () => given.name,
       hardwareId: () => `hardware of ${given.name}`,
@@ -171,6 +178,18 @@ const commands = {
     await DatabaseService.getInstance().openDatabase(key("dek"), undefined, { deferSchema: true });
     startSession();
   },
+
+  /** The first run: a vault of its own, with its own keys. */
+  async setUp(password: string): Promise<boolean> {
+    if (!(await OnboardingService.getInstance().setupMasterPassword(password))) return false;
+    new EmailRepository().createMasterEmail(beginning.email, "Asha Sharma", "gmail");
+    void tasks().onUserLogin();
+    return true;
+  },
+
+  unlock: (password: string) => securityRequests.verifyPassword(password),
+
+  unlockByDevice: () => securityRequests.authenticateWithBiometrics(),
 
   signOut(): void {
     isSigningOut = true;
@@ -283,6 +302,21 @@ const commands = {
 };
 
 export type ComputerCommands = typeof commands;
+
+function withSystem(platform: Platform, system: { folder: string; osName: OsName }): Platform {
+  const { folder, osName } = system;
+  Object.assign(platform.application, { osName });
+  return {
+    ...platform,
+    secrets: { ...platform.secrets, store: new CredentialFile(join(folder, "credentials.json")) },
+    deviceUnlock: openDeviceUnlock({
+      osName,
+      isPackaged: false,
+      resources: process.cwd(),
+      dataFolder: folder,
+    }),
+  };
+}
 
 function startSession(): void {
   const session = SessionManager.getInstance();
