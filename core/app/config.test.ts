@@ -108,6 +108,16 @@ test.each(["", `{"security":{"salt":"${SALT}"`, "null", "[]"])(
   },
 );
 
+test("keeps every file that made no sense, not only the last", () => {
+  const broken = [`{"security":{"salt":"${SALT}"`, "{}}", "["];
+  for (const text of broken) {
+    writeFileSync(path, text);
+    new ConfigService().setBetaChannel(true);
+  }
+  const copies = ["bad", "bad-2", "bad-3"].map((name) => readFileSync(`${path}.${name}`, "utf8"));
+  expect(copies).toEqual(broken);
+});
+
 test("never replaces a file that can't be read, and finds it again later", () => {
   config.setSalt(SALT);
   renameSync(path, `${path}.away`);

@@ -234,13 +234,18 @@ export class ConfigService {
 
   private save(config: AppConfig): void {
     mkdirSync(dirname(this.path), { recursive: true });
-    if (this.isFileBroken && existsSync(this.path)) {
-      writeFileAtomic(`${this.path}.bad`, readFileSync(this.path));
-    }
+    if (this.isFileBroken) this.keepBrokenFile();
     config.updatedAt = now();
     writeJsonAtomic(this.path, config);
-    this.isFileBroken = false;
     logger.debug("Config saved to:", this.path);
+  }
+
+  /** Beside every earlier one: whichever it is, only one of them may hold the salt. */
+  private keepBrokenFile(): void {
+    let copy = `${this.path}.bad`;
+    for (let number = 2; existsSync(copy); number++) copy = `${this.path}.bad-${number}`;
+    if (existsSync(this.path)) writeFileAtomic(copy, readFileSync(this.path));
+    this.isFileBroken = false;
   }
 }
 
