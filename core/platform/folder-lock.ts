@@ -19,6 +19,7 @@ import { connect, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import Database from "better-sqlite3-multiple-ciphers";
+import { closeToOthers } from "./private-folder";
 
 /** One that is just starting takes no longer until it hears of a later start. */
 const STARTING_MS = 2000;
@@ -35,6 +36,7 @@ export async function takeFolderLock(
   onLaterStart: (commandLine: string[]) => void,
 ): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
+  closeToOthers(folder);
   const begun = Date.now();
   let isTold = false;
   while (!lockFile(join(folder, "running.lock"))) {
