@@ -277,6 +277,10 @@ export class RunningApp {
     rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5 });
   }
 
+  get processId(): number {
+    return this.core.pid as number;
+  }
+
   isRunning(): boolean {
     return this.core.exitCode === null && this.core.signalCode === null;
   }

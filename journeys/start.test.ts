@@ -51,6 +51,14 @@ test("a path outside the page folder is refused", async () => {
   expect(status).toBe(1);
 });
 
+test.skipIf(process.platform !== "linux")("no crash is reported to the system", async () => {
+  // With a limit of zero, programs that take reports in place of a file would still get them.
+  const limits = () => readFileSync(`/proc/${app.processId}/limits`, "utf8");
+  await expect.poll(limits).toMatch(/Max core file size +1 +1 /);
+  const content = readFileSync(`/proc/${app.processId}/coredump_filter`, "utf8");
+  expect(Number.parseInt(content, 16)).toBe(0);
+});
+
 test("a picked file has its local path", async () => {
   const file = join(app.dataFolder, "statement.pdf");
   writeFileSync(file, "not a statement");

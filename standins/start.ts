@@ -3,6 +3,7 @@ import { spawn } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { userDataFolder } from "../core/platform/computer";
+import { withoutCrashReports } from "../core/platform/crash-reports";
 import { loadSettingsFile } from "../core/platform/settings";
 import { outliveTerminal } from "../core/platform/terminal";
 import { startOutsideWorld } from "./outside-world";
@@ -16,7 +17,8 @@ try {
   mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
 } catch {} // The application itself says what is wrong there.
 const world = await startOutsideWorld({ keepIn: join(dataFolder, "google-double.bin") });
-const child = spawn(process.execPath, [core, ...process.argv.slice(2)], {
+const [program, args] = withoutCrashReports(process.execPath, [core, ...process.argv.slice(2)]);
+const child = spawn(program, args, {
   stdio: "inherit",
   // The log has its file. Settings that are there already go first: they may name the real services.
   env: { ZELVANTI_PRINT_LOG: "0", ...world.settings, ...process.env },

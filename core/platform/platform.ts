@@ -205,8 +205,9 @@ export interface Secrets {
   readonly store: CredentialStore;
   /** Sealing for this user and this process only: what was sealed can't be opened after a restart. */
   canSeal(): boolean;
-  seal(text: string): Buffer;
-  open(sealed: Buffer): string;
+  seal(secret: Uint8Array): Buffer;
+  /** A fresh copy, which the caller wipes. */
+  open(sealed: Uint8Array): Buffer;
 }
 
 export interface CredentialStore {

@@ -13,17 +13,19 @@ const processKey = randomBytes(32);
 export const processSealing: Omit<Secrets, "store"> = {
   canSeal: () => true,
 
-  seal(text) {
+  seal(secret) {
     const nonce = randomBytes(NONCE);
     const cipher = createCipheriv(CIPHER, processKey, nonce, { authTagLength: TAG });
-    return Buffer.concat([nonce, cipher.update(text, "utf8"), cipher.final(), cipher.getAuthTag()]);
+    return Buffer.concat([nonce, cipher.update(secret), cipher.final(), cipher.getAuthTag()]);
   },
 
   open(sealed) {
     const nonce = sealed.subarray(0, NONCE);
     const decipher = createDecipheriv(CIPHER, processKey, nonce, { authTagLength: TAG });
     decipher.setAuthTag(sealed.subarray(sealed.length - TAG));
-    const text = decipher.update(sealed.subarray(NONCE, sealed.length - TAG));
-    return Buffer.concat([text, decipher.final()]).toString("utf8");
+    const secret = decipher.update(sealed.subarray(NONCE, sealed.length - TAG));
+    // This cipher keeps nothing back for the end; joining the two would leave a copy behind.
+    decipher.final();
+    return secret;
   },
 };

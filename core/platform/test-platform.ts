@@ -131,6 +131,6 @@ function memoryStore(entries: Map<string, string>): CredentialStore {
 /** Turns the bytes around, so that a test can tell sealed from plain. */
 const plainSealing = {
   canSeal: () => true,
-  seal: (text: string) => Buffer.from(text, "utf8").reverse(),
-  open: (sealed: Buffer) => Buffer.from(sealed).reverse().toString("utf8"),
+  seal: (secret: Uint8Array) => Buffer.from(secret).reverse(),
+  open: (sealed: Uint8Array) => Buffer.from(sealed).reverse(),
 };

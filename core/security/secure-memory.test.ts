@@ -1,4 +1,5 @@
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
+import { platform } from "../platform/platform";
 import { useTestPlatform } from "../platform/test-platform";
 import { SafeMemory, SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
@@ -27,6 +28,13 @@ it("hands out copies of what it holds, until it is disposed", () => {
   expect(() => holder.getBuffer()).toThrow("SafeMemory already disposed");
   expect(() => holder.write(Buffer.alloc(1))).toThrow("Cannot write to disposed SafeMemory");
   expect(() => new SafeMemory(0)).toThrow("SafeMemory size must be positive");
+});
+
+it("seals a key as bytes, for a text of it could not be wiped", () => {
+  const seal = vi.spyOn(platform().secrets, "seal");
+  const key = Buffer.alloc(32, 7);
+  new SafeMemory(32).write(key);
+  expect(seal).toHaveBeenCalledExactlyOnceWith(key);
 });
 
 it("keeps a session's time limit between 5 seconds and an hour, across sign-outs", () => {

@@ -55,13 +55,13 @@ export class SafeMemory {
   write(value: Uint8Array): void {
     if (this.disposed) throw new Error("Cannot write to disposed SafeMemory");
     if (value.length > this.size) throw new Error("Data exceeds allocated size");
-    this.sealed = platform().secrets.seal(Buffer.from(value).toString("hex"));
+    this.sealed = platform().secrets.seal(value);
   }
 
   /** A fresh copy, which the caller wipes after use. */
   getBuffer(): Buffer {
     if (!this.sealed) throw new Error("SafeMemory already disposed");
-    return Buffer.from(platform().secrets.open(this.sealed), "hex");
+    return platform().secrets.open(this.sealed);
   }
 
   dispose(): void {

@@ -12,6 +12,9 @@ export interface EncryptionOptions {
   readonly?: boolean;
 }
 
+/** Marks a key that is taken as it is, in place of one being derived from it. */
+const RAW_KEY = Buffer.from("raw:");
+
 /** What the database engine keeps beside a file while it is in use, or after a crash. */
 export const COMPANIONS = ["-wal", "-shm", "-journal"];
 
@@ -42,7 +45,7 @@ export function configureEncryption(
 ): void {
   connection.pragma("cipher = 'chacha20'");
   connection.pragma("legacy = 0");
-  connection.pragma(`key = "${keyLiteral(key)}"`);
+  applyKey(connection, key);
   connection.pragma("foreign_keys = ON");
   keepOffDisk(connection);
   if (readonly) return;
@@ -51,6 +54,18 @@ export function configureEncryption(
   connection.pragma("synchronous = FULL");
   // On macOS a flush ends in the drive's own memory unless it is told to go further.
   connection.pragma("fullfsync = ON");
+}
+
+/** As bytes: a statement's text would stay in memory long after the database was closed. */
+function applyKey(connection: Connection, key: Uint8Array): void {
+  const raw = Buffer.alloc(RAW_KEY.length + key.length);
+  raw.set(RAW_KEY);
+  raw.set(key, RAW_KEY.length);
+  try {
+    connection.key(raw);
+  } finally {
+    raw.fill(0);
+  }
 }
 
 /** The form in which the cipher takes 32 raw bytes instead of deriving a key from a text. */

@@ -51,10 +51,14 @@ export class EncryptionService {
 
   /** The key that the master password stands for; the work runs beside the event loop. */
   async derivePasswordKey(password: string, salt: string): Promise<Buffer> {
+    let typed: Uint8Array | null = null;
     try {
       // A hostile request may hold anything, and what only looks like a list is copied for seconds.
       if (typeof password !== "string") throw new Error("The password is no text");
-      return await hash(password, {
+      typed = new Uint8Array(Buffer.byteLength(password));
+      new TextEncoder().encodeInto(password, typed);
+      // Of anything but its own memory the library would make a copy that nobody wipes.
+      return await hash(typed.buffer as unknown as Buffer, {
         raw: true,
         type: argon2id,
         version: 0x13,
@@ -67,6 +71,8 @@ export class EncryptionService {
     } catch (error) {
       logger.error("Failed to derive encryption key:", error);
       throw new Error("Key derivation failed");
+    } finally {
+      typed?.fill(0);
     }
   }
 

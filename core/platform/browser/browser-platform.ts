@@ -5,6 +5,7 @@ import type { BrowserContext, Page } from "playwright-core";
 import { PAGES_ORIGIN } from "../../../common/pages";
 import { clockAhead, systemClock } from "../clock";
 import { computerName, hardwareId, osName, registerLinkScheme, userDataFolder } from "../computer";
+import { switchCrashReportsOff } from "../crash-reports";
 import { openCredentialStore } from "../credential-store";
 import { openDeviceUnlock } from "../device-unlock";
 import { systemFiles } from "../files";
@@ -39,6 +40,7 @@ export function createBrowserPlatform(
   applicationFolder: string,
   report: (line: string) => void,
 ): Platform {
+  switchCrashReportsOff();
   const listeners = new Listeners();
   const userData = userDataFolder();
   const isPackaged = setting("ZELVANTI_PACKAGED") === "1";
