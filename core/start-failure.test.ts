@@ -13,6 +13,10 @@ test.each([
     systemError("EROFS", "open", "/data/zelvanti/trial-1.tmp"),
     "It can't use the folder /data/zelvanti: the disk is read-only.",
   ],
+  [
+    Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" }),
+    "Your disk is full. Free up some space and try again.",
+  ],
   [new Error("Please install a browser."), "Please install a browser."],
 ])("%s", (error, sentence) => {
   expect(whyNotStarted(error)).toBe(sentence);

@@ -1,5 +1,6 @@
 /** Why the application can't start, in words for the person who started it. */
 import { dirname } from "node:path";
+import { DISK_FULL, isDiskFull } from "./app/disk-full";
 
 /** The system's word for it, and what it means for a folder. */
 const FOLDER_FAULTS: Record<string, string> = {
@@ -13,6 +14,7 @@ const FOLDER_FAULTS: Record<string, string> = {
 
 /** A cause that people can mend by themselves gets its own sentence here. */
 export function whyNotStarted(error: unknown): string {
+  if (isDiskFull(error)) return DISK_FULL;
   const { code = "", path, syscall } = (error ?? {}) as NodeJS.ErrnoException;
   const fault = FOLDER_FAULTS[code];
   if (fault && path) {

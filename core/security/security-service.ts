@@ -5,6 +5,7 @@
 import { timingSafeEqual } from "node:crypto";
 import type { BiometricAuthResult, BiometricType } from "../../common/records/security";
 import { ConfigService } from "../app/config";
+import { DISK_FULL, hasNoRoom } from "../app/disk-full";
 import { auditLog, logger } from "../app/log";
 import { isAskingPageGone } from "../app/requests";
 import { platform } from "../platform/platform";
@@ -27,6 +28,7 @@ import { KeyRingSetupService } from "./key-ring-setup";
 import { OSKeystoreService } from "./key-ring-store";
 import { SecureWipeService } from "./secure-memory";
 import { type SessionBackupKeys, SessionManager } from "./session";
+import { sentenceOf } from "./sign-in-failure";
 import { keyOfTypedPassword } from "./typed-password";
 
 /** How long a sign-out may take over the last backup, and over the edit lock after it. */
@@ -85,8 +87,10 @@ export class SecurityService {
       this.handleAuthenticationError(error);
       const reason = "authentication_failed";
       auditLog("LOGIN", { success: false, method: "password", reason });
-      // The one failure that no other password would change.
+      // Failures that no other password would change.
       if (isSchemaMigrationError(error)) throw error;
+      const sentence = sentenceOf(error, "password");
+      if (sentence) throw new Error(sentence);
       return false;
     } finally {
       this.wiping.wipePassword(password);
@@ -128,7 +132,8 @@ export class SecurityService {
       if (messageOf(failure).includes("Invalid password")) {
         logger.error("Unexpected error during biometric authentication:", failure);
       }
-      return { success: false, error: messageOf(failure) || "Authentication failed" };
+      const error = sentenceOf(failure, "device") ?? messageOf(failure);
+      return { success: false, error: error || "Authentication failed" };
     } finally {
       this.wiping.wipe(passwordKey);
     }
@@ -400,7 +405,8 @@ export class SecurityService {
       return { ok: true };
     }
     auditLog("PASSWORD_RESET", { method, success: false, reason });
-    return { ok: false, reason, message: ADOPT_MESSAGES[reason] };
+    const isFull = reason === "failed" && hasNoRoom();
+    return { ok: false, reason, message: isFull ? DISK_FULL : ADOPT_MESSAGES[reason] };
   }
 
   /** Answers why it didn't work, or null when it did. */

@@ -42,7 +42,7 @@ export interface DatabaseStatus {
   canAccessData: boolean;
 }
 
-const UNREADABLE = "Invalid password or corrupted database";
+export const UNREADABLE = "Invalid password or corrupted database";
 const NOT_INITIALIZED = "Database is not initialized";
 
 export class DatabaseService {

@@ -1,0 +1,56 @@
+/** The password is right, and the vault doesn't open all the same. */
+import fs, { closeSync, openSync, writeSync } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { DatabaseService } from "../store/database";
+import { onboardingRequests } from "./onboarding-requests";
+import { securityRequests } from "./security-requests";
+import { SecurityService } from "./security-service";
+import { useTestComputer } from "./test-computer";
+
+const PASSWORD = "Correct-Horse-9";
+const DISK_FULL = "Your disk is full. Free up some space and try again.";
+const database = DatabaseService.getInstance();
+
+beforeEach(async () => {
+  useTestComputer();
+  expect(await onboardingRequests.setupPassword(PASSWORD)).toBe(true);
+  await SecurityService.getInstance().performCleanup();
+});
+
+afterEach(async () => {
+  vi.restoreAllMocks();
+  syncBuiltinESMExports();
+  await SecurityService.getInstance().performCleanup();
+});
+
+const byDevice = () => securityRequests.authenticateWithBiometrics();
+
+/** What the engine said on real disks without room; the middle one also stands for a failing disk. */
+it.each([
+  ["SQLITE_FULL", 1e9, DISK_FULL],
+  ["SQLITE_IOERR_SHMSIZE", 0, DISK_FULL],
+  ["SQLITE_IOERR_SHMSIZE", 1e9, null],
+])("%s with %i bytes left", async (code, bytesLeft, sentence) => {
+  vi.spyOn(fs, "statfsSync").mockReturnValue({ bavail: bytesLeft, bsize: 1 } as fs.StatsFs);
+  syncBuiltinESMExports();
+  const failure = Object.assign(new Error("disk I/O error"), { code });
+  vi.spyOn(database, "openDatabase").mockRejectedValue(failure);
+  const answer = securityRequests.verifyPassword(PASSWORD);
+  if (sentence) await expect(answer).rejects.toThrow(sentence);
+  else expect(await answer).toBe(false);
+  expect(await byDevice()).toEqual({ success: false, error: sentence ?? "disk I/O error" });
+  expect(await securityRequests.verifyPassword("Battery-Staple-7")).toBe(false);
+});
+
+it("a database that can't be read at all is told apart from a wrong password", async () => {
+  const file = openSync(database.getDatabasePath(), "r+");
+  writeSync(file, Buffer.alloc(64, 7), 0, 64, 1000);
+  closeSync(file);
+  await expect(securityRequests.verifyPassword(PASSWORD)).rejects.toThrow(
+    "Database appears to be corrupted. Please contact support.",
+  );
+  expect(await securityRequests.verifyPassword("Battery-Staple-7")).toBe(false);
+  const error = "Invalid password or corrupted database";
+  expect(await byDevice()).toEqual({ success: false, error });
+});
