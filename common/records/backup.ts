@@ -4,6 +4,9 @@ import type { CommandResult, Failure, Success } from "./results";
 
 export type DriveStatus = "synced" | "syncing" | "error" | "out_of_sync" | "never_synced";
 
+/** Why no drive gets another backup, for as long as it is so. */
+export const DATABASE_DAMAGED = "Database appears to be corrupted. Please contact support.";
+
 export interface DriveSyncEntry {
   emailId: number;
   email: string;

@@ -1,15 +1,13 @@
 /** What the person reads when the password was right and the vault didn't open all the same. */
+import { DATABASE_DAMAGED } from "../../common/records/backup";
 import { DISK_FULL, isDiskFull } from "../app/disk-full";
 import { UNREADABLE } from "../store/database";
-
-/** Also what the backup says of it. */
-export const DAMAGED = "Database appears to be corrupted. Please contact support.";
 
 /** Null for a failure that has no sentence of its own. */
 export function sentenceOf(failure: unknown, by: "password" | "device"): string | null {
   if (isDiskFull(failure)) return DISK_FULL;
   if (!isUnreadable(failure)) return null;
-  return by === "password" ? DAMAGED : UNREADABLE;
+  return by === "password" ? DATABASE_DAMAGED : UNREADABLE;
 }
 
 /** The engine finds a damaged first page no database at all. */

@@ -105,7 +105,7 @@ export class DatabaseService {
         if (!hasTables(this.db)) throw new Error(UNREADABLE);
         applyDatabaseSchema(this.db);
       }
-      if (!this.getDatabaseStatus().canAccessData) throw new Error(UNREADABLE);
+      if (!canRead(this.db)) throw new Error(UNREADABLE);
     } catch (error) {
       logger.error("Failed to open database:", error);
       if (messageOf(error) !== UNREADABLE) {
@@ -213,6 +213,13 @@ export class DatabaseService {
       logger.error("Error checking database status:", error);
       return status;
     }
+  }
+
+  /** Reads the whole file, beside everything else; rejects when the database is closed meanwhile. */
+  async isIntact(): Promise<boolean> {
+    const { key } = this;
+    if (!key) throw new Error(NOT_INITIALIZED);
+    return this.images.run("isLiveDatabaseIntact", this.getDatabasePath(), key);
   }
 
   getCurrentVersion(): number {
@@ -398,6 +405,17 @@ function hasTables(db: Connection): boolean {
   return (
     db.prepare("SELECT name FROM sqlite_master WHERE type='table' LIMIT 1").get() !== undefined
   );
+}
+
+/** A damage elsewhere in the file shows only when that is read. */
+function canRead(db: Connection): boolean {
+  try {
+    readVersionRow(db);
+    return hasTables(db);
+  } catch (error) {
+    logger.error("Error reading the database:", error);
+    return false;
+  }
 }
 
 function readVersionRow(db: Connection): VersionRow | undefined {

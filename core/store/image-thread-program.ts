@@ -5,6 +5,7 @@ import type { FromThread } from "./image-thread";
 import {
   createBackupDatabaseBuffer,
   createBackupDatabaseFile,
+  isLiveDatabaseIntact,
   materializeSealedImageToDekFile,
   validateBackupDatabase,
   validateBackupKeySecurity,
@@ -15,6 +16,7 @@ const work = {
   createBackupDatabaseBuffer,
   createBackupDatabaseFile,
   checkSealedFile,
+  isLiveDatabaseIntact,
   materializeSealedImageToDekFile,
   validateBackupDatabase,
   validateBackupKeySecurity,

@@ -129,6 +129,15 @@ export function createBackupDatabaseBuffer(
   }
 }
 
+export function isLiveDatabaseIntact(livePath: string, databaseKey: Uint8Array): boolean {
+  const live = openLive(livePath, databaseKey);
+  try {
+    return isIntact(live);
+  } finally {
+    live.close();
+  }
+}
+
 /** A second connection, beside the one that the core goes on working with. */
 function openLive(path: string, key: Uint8Array): Connection {
   const live = openFile(path, { readonly: true, mustExist: true });

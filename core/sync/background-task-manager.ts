@@ -24,6 +24,7 @@ import { DocumentKeeper } from "./backup/document-keeper";
 import { BackupRun, type BackupRunOptions } from "./backup-run";
 import { type BackupRequest, BackupSyncOrchestrator } from "./backup-runs";
 import { CloudKnowledge } from "./cloud-knowledge";
+import { tellOfDamage } from "./damage";
 import { DatabaseVersionMonitor } from "./database-version-monitor";
 import { readDevicesStatus } from "./devices-status";
 import { EmailRepository } from "./google/email-accounts";
@@ -115,6 +116,7 @@ export class BackgroundTaskManager {
   /** After every successful sign-in; not waited for, never rejects. */
   async onUserLogin(): Promise<void> {
     logger.info("BackgroundTaskManager: User logged in");
+    void tellOfDamage();
     const { session } = this.lock;
     const isOver = () =>
       this.isSigningOut || session !== this.lock.session || !DatabaseService.getInstance().isOpen();

@@ -2,15 +2,17 @@
  * How the backup of each drive stands: the stored outcome of its last uploads, which drives are
  * being worked on right now, and the summary that the window shows.
  */
-import type {
-  AddDriveResult,
-  DriveStatus,
-  DriveSyncEntry,
-  SyncStatus,
+import {
+  type AddDriveResult,
+  DATABASE_DAMAGED,
+  type DriveStatus,
+  type DriveSyncEntry,
+  type SyncStatus,
 } from "../../../common/records/backup";
 import { StorageProviderRegistry } from "../../../common/sign-in";
 import { logger } from "../../app/log";
 import { BaseRepository } from "../../store/base-repository";
+import type { Connection } from "../../store/connection";
 import { DatabaseService } from "../../store/database";
 import { AppModeService } from "../app-mode";
 import { CloudKnowledge } from "../cloud-knowledge";
@@ -108,6 +110,7 @@ export class BackupStatusService {
   private readonly documents = new DocumentSyncRepository();
   /** How many pieces of work are going on for a drive. */
   private readonly syncingEmails = new Map<number, number>();
+  private damagedDatabase: Connection | null = null;
 
   static getInstance(): BackupStatusService {
     BackupStatusService.instance ??= new BackupStatusService();
@@ -127,6 +130,11 @@ export class BackupStatusService {
 
   clearAllSyncingEmails(): void {
     this.syncingEmails.clear();
+  }
+
+  /** However well it was backed up before, the open database can't be any more. */
+  markDatabaseDamaged(): void {
+    this.damagedDatabase = DatabaseService.getInstance().getDatabase();
   }
 
   /** Does the drive hold the image of this data version, and under which id? */
@@ -166,13 +174,14 @@ export class BackupStatusService {
     };
   }
 
-  /** While Google doesn't let the edit lock be taken, no backup is tried that could tell of it. */
+  /** What keeps every backup from being tried is the drive's own trouble, though none could tell of it. */
   private rowOf({ id, is_master_account }: EmailAccountRecord): BackupStatusRow | undefined {
     const row = this.rows.getByEmailId(id);
     const { syncLock } = AppModeService.getInstance().getSnapshot().gates;
-    if (!is_master_account || !syncLock?.refusal) return row;
-    const trouble = { last_sync_status: "failure", last_sync_error: syncLock.refusal };
-    return { ...row, ...trouble } as BackupStatusRow;
+    const isDamaged = this.damagedDatabase === DatabaseService.getInstance().getDatabase();
+    const trouble = isDamaged ? DATABASE_DAMAGED : is_master_account && syncLock?.refusal;
+    if (!trouble) return row;
+    return { ...row, last_sync_status: "failure", last_sync_error: trouble } as BackupStatusRow;
   }
 
   private describe(drive: EmailAccountRecord, currentVersion: number): DriveSyncEntry {

@@ -4,7 +4,7 @@ import ButtonBase from "@mui/material/ButtonBase";
 import { useTheme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import { useEffect, useRef, useState } from "react";
-import type { SyncStatus } from "../../../common/records/backup";
+import { DATABASE_DAMAGED, type SyncStatus } from "../../../common/records/backup";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { MinimalistIcon } from "../../shell/icons";
@@ -80,7 +80,13 @@ function useSyncStatus() {
   const wasShown = useRef(false);
 
   useEffect(() => {
-    backupStatusService.getSyncStatus().then(setStatus, (error) => {
+    const showFirst = (first: SyncStatus) => {
+      setStatus(first);
+      // Found before this listened, and nothing else will tell of it.
+      if (first.emails.some(({ syncError }) => syncError === DATABASE_DAMAGED))
+        setFailureOpen(true);
+    };
+    backupStatusService.getSyncStatus().then(showFirst, (error) => {
       logger.error("SyncStatusIndicator: Failed to fetch sync status:", error);
       setStatus((known) => known ?? null);
     });
