@@ -173,10 +173,11 @@ it("still comes when a clean-up of the drives was going on as it was due", async
 it("tells a drive that fails from the one that has the backup", async () => {
   type("for both");
   vault.google.trouble({ operation: "write", email: ROHAN, status: 500, times: "always" });
-  const run = tasks.runBackupSync();
-  // In small steps: a request takes real time, and meanwhile no look at the lock may grow old.
-  while (tasks.isSyncInProgress()) await vault.clock.advance(50);
-  expect((await run).map(({ status }) => status)).toEqual(["success", "error"]);
+  // Waits between tries pass at once. With the time moved on by hand, a busy machine would sign out.
+  const waits = vi.spyOn(vault.clock, "sleep").mockResolvedValue();
+  const results = await tasks.runBackupSync();
+  waits.mockRestore();
+  expect(results.map(({ status }) => status)).toEqual(["success", "error"]);
   const { status, emails } = BackupStatusService.getInstance().getOverallSyncStatus();
   expect([status, ...emails.map((drive) => drive.status)]).toEqual(["error", "synced", "error"]);
 });
