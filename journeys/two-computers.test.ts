@@ -182,12 +182,13 @@ describe("played through on purpose", () => {
       while ((await b.do("look")).version < version) await b.do("type", `${household.now++}`);
       await household.holdBack(b, "write sync_state.json", () => {});
       await b.kill();
-      await a.do("takeOver");
-      await quiet();
-      await signOut(a);
+      await household.holdBack(a, "write zelvanti.enc", () => a.do("takeOver"));
+      await a.kill();
 
       // Nothing but its own image lies there, under A's board: that is no newer data.
-      expect(await signIn(b)).toMatchObject({ canWrite: true, keptCopies: [] });
+      await signIn(b);
+      await b.do("takeOver");
+      expect(await see(b)).toMatchObject({ canWrite: true, keptCopies: [] });
       await signOut(b);
       await signIn(a);
       await finish(a);
