@@ -172,9 +172,13 @@ test("a full Google storage is called that, and isn't in the way once there is r
   const failure = laptop.page.getByRole("dialog", { name: /not synced to every Drive/ });
   await failure.getByText(/^Sync failed: Your Google storage is full/).waitFor();
   google.setStorageLimit(OWNER, 1e9);
+  const check = google.hold({ operation: "list", name: "metadata.json" }, "before");
   await failure.getByRole("button", { name: "Try again" }).click();
-  await failure.waitFor({ state: "detached" });
-  expect(await isWritable(laptop)).toBe(true);
-  // Also none that comes for a moment.
-  expect(await laptop.page.getByRole("dialog").count()).toBe(0);
+  await google.held(check);
+  // Nobody has to read that the data is being checked.
+  await expect.poll(() => laptop.page.locator("[role=dialog]").count()).toBe(0);
+  await button(laptop, /^Checking/).waitFor();
+  expect(await notice(laptop).count()).toBe(0);
+  google.letGo(check);
+  await expect.poll(() => isWritable(laptop)).toBe(true);
 });
