@@ -1,6 +1,7 @@
 import { existsSync, rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { DriveSyncEntry } from "../../../common/records/backup";
+import { isSignInFailure } from "../../../common/sign-in";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { SecurityService } from "../../security/security-service";
 import { AppModeService } from "../app-mode";
@@ -87,6 +88,13 @@ it("takes nothing for lost while a drive can't be asked, and asks again", async 
   google.calm();
   await inTheEnd(() => names(ROHAN)).toEqual(EVERYTHING);
   await inTheEnd(drives).toMatchObject([SYNCED, SYNCED]);
+});
+
+it("doesn't take a drive for synced that no longer lets anybody look", async () => {
+  google.revokeAccess(ROHAN);
+  await signInAnew();
+  await inTheEnd(() => drives()[1]?.status).toBe("error");
+  expect(isSignInFailure(drives()[1]?.syncError)).toBe(true);
 });
 
 it("believes no old list of files", async () => {

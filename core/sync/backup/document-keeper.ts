@@ -2,13 +2,18 @@
  * Sees to the documents each time this computer may change the vault: fetches those whose files are
  * elsewhere, and finds out what the drives have lost.
  */
+import { BackgroundEvent } from "../../../common/events";
+import { isSignInFailure } from "../../../common/sign-in";
 import { logger } from "../../app/log";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { AppModeService } from "../app-mode";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { withDrive } from "../primary-drive";
+import { BackupStatusRepository } from "./backup-status";
 import { DocumentPrefetchService } from "./document-prefetch";
 import { compareWithDrive } from "./drive-comparison";
+import { sentenceOf } from "./failure-sentence";
 
 const TRY_AGAIN_MS = 300_000;
 
@@ -61,8 +66,25 @@ export class DocumentKeeper {
         return await withDrive(account, (drive) => compareWithDrive(drive, account.id, isOver));
       } catch (error) {
         logger.warn("DocumentKeeper: A drive can't be compared", account.email, error);
+        if (isOver() || !new EmailRepository().getEmailById(account.id)?.backup_enabled) return;
+        showLapsedSignIn(account, sentenceOf(error));
       }
       await platform().clock.sleep(TRY_AGAIN_MS);
     }
   }
+}
+
+/** Whoever withdrew the access may have deleted everything, and without an edit no backup finds out. */
+function showLapsedSignIn({ id, email, provider }: EmailAccountRecord, error: string): void {
+  if (!isSignInFailure(error)) return;
+  const failure = { lastSyncStatus: "failure", lastSyncError: error } as const;
+  new BackupStatusRepository().createOrUpdateStatus(id, failure);
+  EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
+    timestamp: new Date(platform().clock.now()).toISOString(),
+    emailId: id,
+    email,
+    provider,
+    success: false,
+    error,
+  });
 }
