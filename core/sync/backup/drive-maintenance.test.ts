@@ -313,6 +313,23 @@ describe("signing in anew to a second drive", () => {
     expect((await backupRequests.getSyncStatus()).emails[1]).toMatchObject({ status: "synced" });
   });
 
+  it("says what is still missing when its owner had deleted the hidden data too", async () => {
+    addDocument(vault.database, "lease");
+    await tasks.runBackupSync();
+    google.revokeAccess(ROHAN);
+    google.remove(ROHAN);
+    signInTakes(() => {});
+    const crawling = google.hold({ operation: "create", email: ROHAN, name: "rent.pdf" }, "before");
+    const reconnected = backupRequests.reconnectEmail(vault.rohanId);
+    await google.held(crawling);
+    await vault.clock.advance(300_000);
+    await reconnected;
+    expect((await backupRequests.getSyncStatus()).emails[1]).toMatchObject({
+      status: "out_of_sync",
+      missingDocuments: ["rent.pdf", "lease.pdf"],
+    });
+  });
+
   it("brings nothing back to one that was removed while the browser waited", async () => {
     signInTakes(() => backupRequests.removeDrive(vault.rohanId));
     expect(await backupRequests.reconnectEmail(vault.rohanId)).toMatchObject({ success: false });

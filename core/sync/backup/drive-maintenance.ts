@@ -24,6 +24,7 @@ import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { DatabaseService } from "../../store/database";
+import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { BackupRun } from "../backup-run";
 import {
@@ -176,10 +177,24 @@ async function signInAndBackUp(account: EmailAccountRecord): Promise<ReconnectRe
   }
   forgetSignInFailure(account.id);
   // The lapsed sign-in may be what made the vault read-only.
-  await tasks.ensureAppModeReady({ resume: true });
+  if (await tasks.ensureAppModeReady({ resume: true })) await findWhatIsLost(account);
   const drive = [account.id];
   await tasks.runBackupSyncInTurn(drive, "backup-sync-reconnect", true, "authenticated", true);
   return done;
+}
+
+/**
+ * Whoever withdraws the access at Google can delete the hidden data too, and the backup that follows
+ * may not have time for every document. What can't be looked at counts as lost.
+ */
+async function findWhatIsLost(account: EmailAccountRecord): Promise<void> {
+  const isOver = () => !AppModeService.getInstance().canWrite();
+  try {
+    await withDrive(account, (drive) => compareWithDrive(drive, account.id, isOver));
+  } catch (error) {
+    logger.warn("DriveMaintenance: A reconnected drive can't be compared", account.email, error);
+    if (!isOver()) new DocumentSyncRepository().updateSyncStatusToPendingForDrive(account.id);
+  }
 }
 
 /** The vault may stay read-only for another reason, and then no backup would take it away. */
