@@ -3,7 +3,6 @@ import { readFile } from "node:fs/promises";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
 import type { OpenDrive } from "../cloud-vault";
 import type { WriteOptions } from "../google/drive-store";
-import { EmailRepository } from "../google/email-accounts";
 import { documentFilePath, hasDocumentFile, isWholeDocument } from "./document-files";
 import {
   type DocumentSyncItem,
@@ -43,12 +42,6 @@ export function listDocumentsToSend(emailId: number, everyOne = false): Document
   return [...pending, ...others].filter(
     ({ documentStatus, localPath }) => documentStatus === "active" && hasDocumentFile(localPath),
   );
-}
-
-/** Would a backup bring any drive a document that it lacks? */
-export function hasDocumentsToSend(): boolean {
-  const drives = new EmailRepository().getAllEmailsWithBackupEnabled();
-  return drives.some(({ id }) => listDocumentsToSend(id).length > 0);
 }
 
 // --- sending -------------------------------------------------------------------------------------
