@@ -9,6 +9,7 @@ import { SecurityService } from "../security/security-service";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusRepository, BackupStatusService } from "./backup/backup-status";
+import { documentFilePath } from "./backup/document-files";
 import {
   ASHA,
   addDocument,
@@ -144,6 +145,15 @@ it("tells when a drive was backed up last, not when that was tried", async () =>
   expect(asha()).toMatchObject({ status: "synced", lastBackupAt: now });
 });
 
+it("leaves a second drive its own time when there is nothing to send", async () => {
+  const rows = new BackupStatusRepository();
+  const dbLastSyncedAt = "2024-12-31T00:00:00.000Z";
+  // As after a new sign-in while another computer was editing.
+  rows.createOrUpdateStatus(vault.rohanId, { dbLastSyncedAt, lastSyncStatus: null });
+  await tasks.runBackupSync();
+  expect(drives()[1]).toMatchObject({ status: "synced", lastBackupAt: dbLastSyncedAt });
+});
+
 it("sends the vault no second time when only a document is missing", async () => {
   addDocument(vault.database, "scan");
   vault.google.trouble({ operation: "create", name: "scan.pdf", status: 400, times: "always" });
@@ -156,6 +166,21 @@ it("sends the vault no second time when only a document is missing", async () =>
   vault.google.calm();
   await pass(310);
   expect(statuses()).toEqual(["synced", "synced"]);
+});
+
+it("no longer says that a document failed which another computer has to send", async () => {
+  addDocument(vault.database, "scan");
+  vault.google.trouble({ operation: "create", name: "scan.pdf", status: 400, times: "always" });
+  await pass(10);
+  expect(statuses()).toEqual(["error", "error"]);
+  rmSync(documentFilePath("scan.enc") as string);
+  await pass(310);
+  const missing = { status: "out_of_sync", syncError: null, missingDocuments: ["scan.pdf"] };
+  expect(drives()).toMatchObject([missing, missing]);
+  const version = vault.database.getCurrentVersion();
+  vault.google.forgetRequests();
+  await pass(610);
+  expect([vault.google.requests(), vault.database.getCurrentVersion()]).toEqual([[], version]);
 });
 
 it("still comes when a clean-up of the drives was going on as it was due", async () => {

@@ -256,11 +256,13 @@ export class BackupSyncOrchestrator {
   }
 
   private upToDate(drive: BackupDrive, version: number): BackupSyncResult {
-    const { id } = drive;
+    const { id, is_master_account } = drive;
     if (!this.status.checkEmailCloudStatus(id, version).isAlreadyUpToDate) {
+      // The primary drive may have it from another computer.
+      const boardTime = is_master_account ? CloudKnowledge.getInstance().boardWrittenAt() : null;
       this.rows.createOrUpdateStatus(id, {
         latestBackupDbVersion: version,
-        dbLastSyncedAt: CloudKnowledge.getInstance().boardWrittenAt() ?? undefined,
+        dbLastSyncedAt: boardTime ?? undefined,
         lastSyncStatus: "success",
         lastSyncError: null,
       });
@@ -271,11 +273,13 @@ export class BackupSyncOrchestrator {
     return { ...resultOf(drive), status: "up_to_date", message, cloudFileId };
   }
 
-  /** The drives that lack anything, be it that their last backup failed. */
+  /** The drives that lack anything, and those that only have yet to be told that they lack nothing. */
   listDrivesBehind(): number[] {
     const version = DatabaseService.getInstance().getCurrentVersion();
-    const behind = this.getEmailsToProcess().filter((drive) => this.planFor(drive, version, {}));
-    return behind.map(({ id }) => id);
+    const isSettled = (drive: BackupDrive) =>
+      !this.planFor(drive, version, {}) &&
+      this.status.checkEmailCloudStatus(drive.id, version).isAlreadyUpToDate;
+    return this.getEmailsToProcess().flatMap((drive) => (isSettled(drive) ? [] : drive.id));
   }
 
   /** Null when the drive has everything. */
