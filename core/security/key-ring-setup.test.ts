@@ -1,6 +1,6 @@
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { beforeEach, expect, it } from "vitest";
 import { ConfigService } from "../app/config";
 import { PathManager } from "../app/paths";
@@ -80,5 +80,34 @@ it.each<OsName>(["darwin", "win32"])(
       success: true,
     });
     await SecurityService.getInstance().performCleanup();
+  },
+);
+
+it.each<OsName>(["darwin", "win32"])(
+  "finds a second vault's keys though its configuration has lost their name, on %s",
+  async (osName) => {
+    const { secrets, deviceUnlock } = useTestComputer({ osName });
+    expect(await setUp()).toBe(true);
+    usePlatform({ ...useTestComputer({ osName }), secrets, deviceUnlock });
+    expect(await setUp()).toBe(true);
+
+    const security = SecurityService.getInstance();
+    const path = ConfigService.getInstance().getConfigPath();
+    const restartWith = (kept: (security: { salt: string }) => object) => {
+      const config = JSON.parse(readFileSync(path, "utf8"));
+      writeFileSync(path, JSON.stringify({ ...config, security: kept(config.security) }));
+      // Another folder in between, and the configuration is read anew.
+      useTestComputer({ osName });
+      ConfigService.getInstance();
+      const folder = dirname(path);
+      usePlatform({ ...useTestComputer({ osName, folder }), secrets, deviceUnlock });
+    };
+    // As an earlier version of the application saves it.
+    restartWith(({ salt }) => ({ salt }));
+    expect(await security.authenticate("Correct-Horse-9")).toBe(true);
+    await security.performCleanup();
+    restartWith(() => ({}));
+    expect(await security.authenticateWithBiometrics()).toEqual({ success: true });
+    await security.performCleanup();
   },
 );

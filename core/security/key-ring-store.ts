@@ -14,6 +14,7 @@ import { EncryptionService } from "../store/encryption";
 import type { OAuthTokenSet } from "../sync/google/google-auth";
 import { HardwareKeyService } from "./hardware-key";
 import { type HardwareKeyResult, USER_CANCELLED } from "./hardware-key-client";
+import { forgetSpareName, nameRing, ringName } from "./key-ring-name";
 import { mendKeyRing } from "./key-ring-rewrite";
 import { SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
@@ -233,6 +234,7 @@ export class OSKeystoreService {
         logger.warn("OSKeystoreService: Failed to delete keychain item", error);
       }
     }
+    forgetSpareName();
   }
 
   private async storeWrapped(name: WrappedKeyName, wrapped: Uint8Array): Promise<boolean> {
@@ -412,7 +414,7 @@ export class OSKeystoreService {
     if (config.getKeyRing() === null && !isInUse) {
       const account = this.entryName("encryptedDEKName", "");
       const isTaken = (await platform().secrets.store.get(CREDENTIAL_SERVICE, account)) !== null;
-      config.setKeyRing(isTaken ? this.encryption.generateUUID() : "");
+      nameRing(isTaken ? this.encryption.generateUUID() : "");
     }
     return ringName();
   }
@@ -420,11 +422,6 @@ export class OSKeystoreService {
   private entryName(name: EntryName, ring: string): string {
     return this.accountName(ring ? `${ENTRIES[name]}-${ring}` : ENTRIES[name]);
   }
-}
-
-/** Empty for the ring without a name, which every vault from before there were names has. */
-function ringName(): string {
-  return ConfigService.getInstance().getKeyRing() ?? "";
 }
 
 function messageOf(error: unknown): string {
