@@ -84,8 +84,9 @@ it("a sign-out breaks a document off, sends the vault and gives the edit lock ba
   type("the last edit");
   const version = vault.database.getCurrentVersion();
   google.trouble({ operation: "create", name: "scan.pdf", status: 400, times: "always" });
-  void SecurityService.getInstance().performCleanup({ releaseLock: true });
-  await expect.poll(() => google.readJson(ASHA, "sync_lock.json")).toMatchObject({ state: "free" });
+  // To its end: it would close the next test's vault.
+  await SecurityService.getInstance().performCleanup({ releaseLock: true });
+  expect(google.readJson(ASHA, "sync_lock.json")).toMatchObject({ state: "free" });
   expect(boardVersion()).toBeGreaterThanOrEqual(version);
 });
 
