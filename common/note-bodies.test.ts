@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import {
+  EMPTY_NOTE_DOC_JSON,
+  getNoteBodySearchText,
+  isNoteBodyEmpty,
+  normalizeNoteBodyForEditor,
+  noteBodyForStorage,
+  noteMatchesSearch,
+} from "./note-bodies";
+
+const document = (...content: unknown[]) => JSON.stringify({ type: "doc", content });
+const paragraph = (...texts: string[]) => ({
+  type: "paragraph",
+  content: texts.map((text) => ({ type: "text", text })),
+});
+
+test.each([
+  [null, EMPTY_NOTE_DOC_JSON],
+  [" \n ", EMPTY_NOTE_DOC_JSON],
+  ["Locker 12", document(paragraph("Locker 12"))],
+  ["  one  two \r\n\n three ", document(paragraph("one  two "), paragraph(), paragraph(" three"))],
+  ["1200", document(paragraph("1200"))],
+  ['{"type":"other"}', document(paragraph('{"type":"other"}'))],
+  [` ${document(paragraph("x"))}`, ` ${document(paragraph("x"))}`],
+])("the editor opens %j as %s", (stored, opened) => {
+  expect(normalizeNoteBodyForEditor(stored)).toBe(opened);
+});
+
+test("a document without visible text is stored as nothing", () => {
+  const blank = [EMPTY_NOTE_DOC_JSON, document(paragraph(" "), paragraph()), "", "  ", "12"];
+  expect(blank.map(noteBodyForStorage)).toEqual(blank.map(() => null));
+  expect(isNoteBodyEmpty(undefined)).toBe(true);
+  const written = document(paragraph(), paragraph("PIN is at Ravi's"));
+  expect(noteBodyForStorage(` ${written}\n`)).toBe(written);
+});
+
+test("a search looks through the title and every text of the body", () => {
+  const list = { type: "bulletList", content: [{ type: "listItem", content: [paragraph("c")] }] };
+  const body = document(paragraph("Tax", "es"), list, { type: "text", text: 5 }, [], "no node");
+  expect(getNoteBodySearchText(body)).toBe("Tax es c");
+  expect(getNoteBodySearchText("{plain")).toBe("{plain");
+  expect(noteMatchesSearch({ title: "Income TAX", body: "" }, "tax")).toBe(true);
+  expect(noteMatchesSearch({ title: "Locker", body }, "tax")).toBe(true);
+  expect(noteMatchesSearch({ title: "Locker", body }, "paragraph")).toBe(false);
+});
