@@ -1,0 +1,134 @@
+/** How the family accounts of each product read in the filter: whose they are and what they hold. */
+import type { AssetBucket, PropertyBucket, VehicleBucket } from "../../../common/records/assets";
+import type { DepositsBucket } from "../../../common/records/deposits";
+import type { FundBucket } from "../../../common/records/funds";
+import type { AccountSummaryBucket } from "../../../common/records/household";
+import type { InsuranceBucket } from "../../../common/records/insurance";
+import type { LoanBucket } from "../../../common/records/loans";
+import type { RetirementBucket } from "../../../common/records/retirement";
+import type { DematBucket } from "../../../common/records/stocks";
+
+export interface FamilyAccountOption extends AccountSummaryBucket {
+  /** What the account holds: "1 bank account · 2 FDs". */
+  secondaryLabel: string;
+  secondaryIdentifier?: { type: "pan" | "email"; value: string };
+}
+
+interface ProductBuckets {
+  mutualFunds: FundBucket;
+  demat: DematBucket;
+  deposits: DepositsBucket;
+  /** EPF, PPF or NPS alone. */
+  retirement: RetirementBucket;
+  realEstate: PropertyBucket;
+  goldSilver: AssetBucket;
+  vehicles: VehicleBucket;
+  misc: AssetBucket;
+  loans: LoanBucket;
+  insurance: InsuranceBucket;
+}
+
+const SECONDARY_LABELS: {
+  [Product in keyof ProductBuckets]: (bucket: ProductBuckets[Product]) => string;
+} = {
+  mutualFunds: ({ folioIds }) => count(folioIds.length, "folio"),
+  demat: (bucket) =>
+    joined([
+      count(bucket.dematAccountCount, "demat account"),
+      count(bucket.uniqueHoldingsCount, "holding"),
+    ]),
+  deposits: ({ savingsCount, fdCount, rdCount }) =>
+    joined([
+      savingsCount > 0 && count(savingsCount, "bank account"),
+      fdCount > 0 && count(fdCount, "FD"),
+      rdCount > 0 && count(rdCount, "RD"),
+    ]) || NO_ACCOUNTS,
+  retirement: ({ accountCount }) => count(accountCount, "account"),
+  realEstate: ({ propertyCount }) => count(propertyCount, "property", "properties"),
+  goldSilver: ({ assetCount }) => count(assetCount, "holding"),
+  vehicles: ({ vehicleCount }) => count(vehicleCount, "vehicle"),
+  misc: ({ assetCount }) => count(assetCount, "asset"),
+  loans: ({ loanCount }) => count(loanCount, "loan"),
+  insurance: ({ lifeCount, healthCount, vehicleCount }) =>
+    joined([
+      lifeCount > 0 && `${lifeCount} Life`,
+      healthCount > 0 && `${healthCount} Health`,
+      vehicleCount > 0 && `${vehicleCount} Vehicle`,
+    ]),
+};
+
+const NO_ACCOUNTS = "0 accounts";
+
+function count(number: number, one: string, many = `${one}s`): string {
+  return `${number} ${number === 1 ? one : many}`;
+}
+
+function joined(parts: (string | false)[]): string {
+  return parts.filter(Boolean).join(" · ");
+}
+
+/** One product's summary as the entries of its page's filter, in the same order. */
+export function familyAccountOptions<Product extends keyof ProductBuckets>(
+  product: Product,
+  buckets: readonly ProductBuckets[Product][],
+): FamilyAccountOption[] {
+  return buckets.map((bucket) => ({
+    ...accountOf(bucket),
+    secondaryLabel: SECONDARY_LABELS[product](bucket),
+    ...(product === "mutualFunds" && identifierOf(bucket)),
+  }));
+}
+
+function accountOf({ identifier, type, name, metadata }: AccountSummaryBucket) {
+  return { identifier, type, name, metadata };
+}
+
+function identifierOf({
+  metadata,
+}: AccountSummaryBucket): Pick<FamilyAccountOption, "secondaryIdentifier"> {
+  const { pan, email } = metadata ?? {};
+  if (pan) return { secondaryIdentifier: { type: "pan", value: pan } };
+  return email ? { secondaryIdentifier: { type: "email", value: email } } : {};
+}
+
+type Counted = [word: string, count: number, account: AccountSummaryBucket];
+
+/** The family accounts over EPF, PPF and NPS together. */
+export function mergeRetirementBucketsForOverview(
+  epf: readonly RetirementBucket[],
+  ppf: readonly RetirementBucket[],
+  nps: readonly RetirementBucket[],
+): FamilyAccountOption[] {
+  const counted = (word: string, buckets: readonly RetirementBucket[]) =>
+    buckets.map((bucket): Counted => [word, bucket.accountCount, bucket]);
+  return merge([...counted("EPF", epf), ...counted("PPF", ppf), ...counted("NPS", nps)]);
+}
+
+/** The family accounts over gold and silver, vehicles and other assets together. */
+export function mergeOtherAssetsBucketsForOverview(
+  goldSilver: readonly AssetBucket[],
+  vehicles: readonly VehicleBucket[],
+  misc: readonly AssetBucket[],
+): FamilyAccountOption[] {
+  return merge([
+    ...goldSilver.map((bucket): Counted => ["Gold", bucket.assetCount, bucket]),
+    ...vehicles.map((bucket): Counted => ["Vehicle", bucket.vehicleCount, bucket]),
+    ...misc.map((bucket): Counted => ["Misc", bucket.assetCount, bucket]),
+  ]);
+}
+
+const byName = new Intl.Collator();
+
+/** One entry for each account that holds anything: members by name, then what belongs to nobody. */
+function merge(counted: Counted[]): FamilyAccountOption[] {
+  const options = new Map<string, FamilyAccountOption>();
+  for (const [word, number, bucket] of counted) {
+    const option = options.get(bucket.identifier) ?? { ...accountOf(bucket), secondaryLabel: "" };
+    options.set(bucket.identifier, option);
+    option.secondaryLabel = joined([option.secondaryLabel, number > 0 && `${number} ${word}`]);
+  }
+  const isNobodys = ({ type }: FamilyAccountOption) => Number(type === "NON_LINKED");
+  return [...options.values()]
+    .filter(({ secondaryLabel }) => secondaryLabel)
+    .sort((a, b) => isNobodys(a) - isNobodys(b) || byName.compare(a.name, b.name));
+}
