@@ -5,18 +5,11 @@ test("only the last question's outcome counts, in whatever order they come", asy
   const page = latestAnswer();
   const seen: unknown[] = [];
   const see = (outcome: unknown) => void seen.push(outcome);
-  let answerFirst = (_: string) => {};
-  let failSecond = (_: string) => {};
-  const asked = [
-    page.ask(new Promise((answer) => void (answerFirst = answer)), see, see),
-    page.ask(new Promise((_, fail) => void (failSecond = fail)), see, see),
-    page.ask(Promise.resolve("third"), see, see),
-  ];
-  await asked[2];
-  failSecond("second");
-  answerFirst("first");
+  const third = Promise.resolve("third");
+  const second = third.then(() => Promise.reject("second"));
+  const first = second.catch(() => "first");
   // Whoever waits for a dropped answer isn't left waiting.
-  await Promise.all(asked);
+  await Promise.all([first, second, third].map((request) => page.ask(request, see, see)));
   expect(seen).toEqual(["third"]);
 
   await page.ask(Promise.reject("fourth"), see, see);
