@@ -1,0 +1,38 @@
+/** Ties a folio to the contacts, PANs and statements behind it, and to the member who owns it. */
+import { BaseRepository } from "../../store/base-repository";
+
+const CONTACTS = {
+  email: { table: "mutual_fund_folio_emails", column: "email_id" },
+  phone: { table: "mutual_fund_folio_phones", column: "phone_id" },
+  pan: { table: "mutual_fund_folio_pans", column: "pan_id" },
+} as const;
+
+export class FolioLinkRepository extends BaseRepository {
+  /** The first of its kind becomes the folio's primary one and stays it. */
+  linkFolioTo(kind: keyof typeof CONTACTS, folioId: number, recordId: number): void {
+    const { table, column } = CONTACTS[kind];
+    this.run(`INSERT INTO ${table} (folio_id, ${column}) VALUES (?, ?) ON CONFLICT DO NOTHING`, [
+      folioId,
+      recordId,
+    ]);
+    if (!this.hasPrimary(kind, folioId))
+      this.run(`UPDATE ${table} SET is_primary = 1 WHERE folio_id = ? AND ${column} = ?`, [
+        folioId,
+        recordId,
+      ]);
+  }
+
+  hasPrimary(kind: keyof typeof CONTACTS, folioId: number): boolean {
+    const { table } = CONTACTS[kind];
+    const primary = `SELECT 1 FROM ${table} WHERE folio_id = ? AND is_primary = 1`;
+    return this.get(primary, [folioId]) !== undefined;
+  }
+
+  linkFolioToStatement(folioId: number, statementId: number): void {
+    this.run(
+      `INSERT INTO mutual_fund_folio_statements (folio_id, statement_id) VALUES (?, ?)
+       ON CONFLICT DO NOTHING`,
+      [folioId, statementId],
+    );
+  }
+}

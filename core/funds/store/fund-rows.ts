@@ -1,0 +1,17 @@
+/** What the tables of the mutual funds have in common. */
+import { isIsoDate } from "../../../common/dates";
+import { platform } from "../../platform/platform";
+
+/** For `created_at` and `updated_at`. */
+export function timestamp(): string {
+  return new Date(platform().clock.now()).toISOString();
+}
+
+/** Dates are compared as texts, which works for this form only. */
+export function requireIsoDate(text: string | undefined, refusal: string): asserts text is string {
+  if (text === undefined || !isIsoDate(text)) throw new Error(refusal);
+}
+
+export function differsInWords(one: string | null, other: string | null): boolean {
+  return one?.toLowerCase() !== other?.toLowerCase();
+}
