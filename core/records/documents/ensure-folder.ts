@@ -1,23 +1,15 @@
-/** A folder for whoever or whatever is new; one that there is already serves as well. */
+/** Folders that nobody asks for: that of a new member, and those of a new vault. */
 import { toTitleCase } from "../../../common/text";
 import { logger } from "../../app/log";
-import { DatabaseService } from "../../store/database";
+import { FolderRepository } from "./folder-repository";
 
-/** Never fails: nobody is kept from being added for want of a folder. */
+/** One that there is already serves as well. Never fails: nothing is kept back for want of a folder. */
 export function ensureFolderExists(given: string | null | undefined): void {
   const name = toTitleCase(given);
   if (!name) return;
   try {
-    const { changes } = DatabaseService.getInstance()
-      .getDatabase()
-      .prepare(
-        `INSERT INTO document_folders (name, sort_order)
-           SELECT ?, COALESCE(MAX(sort_order) + 1, 0) FROM document_folders WHERE true
-         ON CONFLICT DO NOTHING`,
-      )
-      .run(name);
-    if (changes) logger.info(`DocumentFolderService: Created the folder "${name}"`);
+    if (new FolderRepository().ensure(name)) logger.info(`Document folder ensured: "${name}"`);
   } catch (error) {
-    logger.error("DocumentFolderService: Failed to create a folder", error);
+    logger.error("Failed to ensure document folder", name, error);
   }
 }

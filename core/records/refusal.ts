@@ -1,0 +1,13 @@
+/** How the services of the household's records say no. */
+import type { Failure } from "../../common/records/results";
+import { logger } from "../app/log";
+
+/** A failure whose message is a sentence for the user. */
+export class Refusal extends Error {}
+
+/** The database's and the system's own words are for the log; the user reads `otherwise`. */
+export function failureOf(error: unknown, otherwise: string): Failure {
+  if (error instanceof Refusal) return { success: false, error: error.message };
+  logger.error(otherwise, error);
+  return { success: false, error: otherwise };
+}
