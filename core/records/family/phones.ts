@@ -2,11 +2,12 @@
 import type { PhoneRecord } from "../../../common/records/family";
 import type { ImportSaveResult } from "../../../common/records/statements";
 import { BaseRepository } from "../../store/base-repository";
+import { Refusal } from "../refusal";
 
 export class PhoneRepository extends BaseRepository {
   createOrUpdatePhone(given: string): ImportSaveResult {
     const phone = given.trim();
-    if (!phone) throw new Error("Phone value cannot be empty.");
+    if (!phone) throw new Refusal("Phone value cannot be empty.");
     const known = this.getPhone(phone);
     if (known) return { id: known.id, result: { status: "upToDate" } };
     const { changes, lastInsertRowid } = this.run("INSERT INTO phones (phone) VALUES (?)", [phone]);

@@ -1,6 +1,7 @@
 /** Which identity documents, e-mail addresses and phone numbers belong to which members. */
 import { BaseRepository } from "../../store/base-repository";
 import { isUniqueViolation } from "../../store/unique-violation";
+import { Refusal } from "../refusal";
 import type { IdentityTable } from "./identity-documents";
 
 /** What can be linked, by the table it is in, with the column that lists are ordered by. */
@@ -61,9 +62,9 @@ export class ProfileLinkRepository extends BaseRepository {
   createLink(profileId: number, table: LinkedTable, entityId: number, isPrimary?: boolean): void {
     const { isExclusive } = kindOf(table);
     const links = this.getLinksByProfileAndType(profileId, table);
-    if (links.some((link) => link.entity_id === entityId)) throw new Error("Already linked.");
+    if (links.some((link) => link.entity_id === entityId)) throw new Refusal("Already linked.");
     if (isExclusive && this.getLinkByEntity(table, entityId))
-      throw new Error("This entity is already linked to another profile.");
+      throw new Refusal("This entity is already linked to another profile.");
     try {
       this.run(
         `INSERT INTO profile_links (profile_id, entity_table, entity_id, is_primary, display_order)
@@ -71,7 +72,7 @@ export class ProfileLinkRepository extends BaseRepository {
         [profileId, table, entityId, Number(isPrimary ?? isExclusive)],
       );
     } catch (error) {
-      if (isUniqueViolation(error)) throw new Error("Primary link already set for this type.");
+      if (isUniqueViolation(error)) throw new Refusal("Primary link already set for this type.");
       throw error;
     }
   }
@@ -81,7 +82,7 @@ export class ProfileLinkRepository extends BaseRepository {
       "DELETE FROM profile_links WHERE profile_id = ? AND entity_table = ? AND entity_id = ?",
       [profileId, table, entityId],
     );
-    if (!changes) throw new Error("Link not found.");
+    if (!changes) throw new Refusal("Link not found.");
   }
 
   removeAllForProfile(profileId: number): void {
@@ -101,6 +102,6 @@ export class ProfileLinkRepository extends BaseRepository {
 }
 
 function kindOf(table: LinkedTable) {
-  if (!Object.hasOwn(LINKED, table)) throw new Error("Invalid entity table.");
+  if (!Object.hasOwn(LINKED, table)) throw new Refusal("Invalid entity table.");
   return LINKED[table];
 }

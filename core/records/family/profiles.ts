@@ -5,6 +5,7 @@ import type { FamilyProfile } from "../../../common/records/family";
 import { isGender, isUrl, toTitleCase } from "../../../common/text";
 import { BaseRepository } from "../../store/base-repository";
 import { ensureFolderExists } from "../documents/ensure-folder";
+import { Refusal } from "../refusal";
 
 /** An absent field is left alone; null and an empty text clear it. */
 export interface ProfileFields {
@@ -46,7 +47,7 @@ const FIELDS: { [Name in keyof Required<ProfileFields>]: Field } = {
 export class ProfileRepository extends BaseRepository {
   /** Answers the new member's id. The documents get a folder of the same name. */
   createProfile({ name: given, ...fields }: { name: string } & ProfileFields): number {
-    if (!given?.trim()) throw new Error("Profile name is required");
+    if (!given?.trim()) throw new Refusal("Profile name is required");
     const values = checked(fields, 0);
     const name = this.freeName(given);
     const columns = ["name", ...values.map(({ column }) => column)];
@@ -54,7 +55,7 @@ export class ProfileRepository extends BaseRepository {
       `INSERT INTO profiles (${columns.join(", ")}) VALUES (${columns.map(() => "?").join(", ")})`,
       [name, ...values.map(({ value }) => value)],
     );
-    if (!changes) throw new Error(`Failed to create profile for: ${given}`);
+    if (!changes) throw new Refusal(`Failed to create profile for: ${given}`);
     ensureFolderExists(name);
     return Number(lastInsertRowid);
   }
@@ -75,26 +76,26 @@ export class ProfileRepository extends BaseRepository {
     const { name, ...fields } = changes;
     const values: { column: string; value: string | null }[] = [];
     if (name !== undefined) {
-      if (!name?.trim()) throw new Error("Please enter a name.");
+      if (!name?.trim()) throw new Refusal("Please enter a name.");
       values.push({ column: "name", value: this.freeName(name, id) });
     }
     values.push(...checked(fields, 1));
-    if (values.length === 0) throw new Error("Nothing to update.");
+    if (values.length === 0) throw new Refusal("Nothing to update.");
     const { changes: changed } = this.run(
       `UPDATE profiles SET ${values.map(({ column }) => `${column} = ?`).join(", ")},
          updated_at = CURRENT_TIMESTAMP WHERE id = ?`,
       [...values.map(({ value }) => value), id],
     );
     if (!changed)
-      throw new Error("We couldn't find that family member. Please refresh and try again.");
+      throw new Refusal("We couldn't find that family member. Please refresh and try again.");
   }
 
   deleteProfile(id: number): void {
-    if (typeof id !== "number") throw new Error("Invalid profile ID");
+    if (typeof id !== "number") throw new Refusal("Invalid profile ID");
     if (!this.getProfileById(id))
-      throw new Error("Profile not found. Please refresh and try again.");
+      throw new Refusal("Profile not found. Please refresh and try again.");
     const { changes } = this.run("DELETE FROM profiles WHERE id = ?", [id]);
-    if (!changes) throw new Error("Failed to delete profile. Please try again.");
+    if (!changes) throw new Refusal("Failed to delete profile. Please try again.");
   }
 
   /** The name as it is stored, unless somebody else bears it. */
@@ -102,7 +103,7 @@ export class ProfileRepository extends BaseRepository {
     const name = toTitleCase(given);
     const bearer = this.getProfileByName(name);
     if (bearer && bearer.id !== ownId)
-      throw new Error(`${name} already exists. Choose a different name.`);
+      throw new Refusal(`${name} already exists. Choose a different name.`);
     return name;
   }
 }
@@ -111,7 +112,7 @@ function checked(fields: ProfileFields, saying: 0 | 1) {
   return Object.entries(FIELDS).flatMap(([name, { column, isRight, wrong }]) => {
     const value = fields[name as keyof ProfileFields];
     if (value === undefined) return [];
-    if (value && isRight && !isRight(value)) throw new Error(wrong?.[saying]);
+    if (value && isRight && !isRight(value)) throw new Refusal(wrong?.[saying]);
     return [{ column, value: value || null }];
   });
 }
