@@ -5,6 +5,7 @@ import {
   isNoteBodyEmpty,
   normalizeNoteBodyForEditor,
   noteBodyForStorage,
+  noteDocToPlainText,
   noteMatchesSearch,
 } from "./note-bodies";
 
@@ -42,4 +43,22 @@ test("a search looks through the title and every text of the body", () => {
   expect(noteMatchesSearch({ title: "Income TAX", body: "" }, "tax")).toBe(true);
   expect(noteMatchesSearch({ title: "Locker", body }, "tax")).toBe(true);
   expect(noteMatchesSearch({ title: "Locker", body }, "paragraph")).toBe(false);
+});
+
+test("for readers without rich text a document has a line for each part", () => {
+  const rule = { type: "horizontalRule" };
+  const entry = (...content: unknown[]) => ({ type: "listItem", content });
+  const list = (...content: unknown[]) => ({ type: "bulletList", content });
+  const heading = { ...paragraph("Sync ", "fails"), type: "heading" };
+  const two = list(entry(paragraph("on Monday")), entry(paragraph("after a restart")));
+  expect(noteDocToPlainText(document(heading, two, rule))).toBe(
+    "Sync fails\non Monday\nafter a restart\n---",
+  );
+  const code = { ...paragraph("at line 3\nat line 9"), type: "codeBlock" };
+  const nested = list(entry(paragraph("a"), list(entry(paragraph("b")))));
+  const quote = { type: "blockquote", content: [paragraph("c"), paragraph(), paragraph("d")] };
+  expect(noteDocToPlainText(document(null, code, nested, quote, paragraph()))).toBe(
+    "at line 3\nat line 9\nab\nc\n\nd",
+  );
+  expect([undefined, " ", " plain ", "[]"].map(noteDocToPlainText)).toEqual(["", "", "plain", ""]);
 });

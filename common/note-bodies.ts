@@ -52,8 +52,27 @@ export function noteMatchesSearch({ title, body }: Pick<Note, "title" | "body">,
   );
 }
 
-/** The texts below a node, in their order; whatever isn't a node has none. */
-export function* textsOf(value: unknown): Generator<string> {
+const LINES = ["paragraph", "heading", "listItem", "taskItem", "codeBlock"];
+
+/** For readers without rich text: a line for each paragraph, heading and entry of a list. */
+export function noteDocToPlainText(body: string | null | undefined): string {
+  if (!body?.trim()) return "";
+  const root = parse(body);
+  return (root === undefined ? body : linesBelow(root).join("\n")).trim();
+}
+
+function linesBelow(value: unknown): string[] {
+  const { content } = asNode(value);
+  if (!Array.isArray(content)) return [];
+  return content.flatMap((child) => {
+    const { type } = asNode(child);
+    if (LINES.includes(type as string)) return [...textsOf(child)].join("");
+    return type === "horizontalRule" ? "---" : linesBelow(child);
+  });
+}
+
+/** The texts below a node, in their order. */
+function* textsOf(value: unknown): Generator<string> {
   const { type, text, content } = asNode(value);
   if (type === "text" && typeof text === "string") yield text;
   if (Array.isArray(content)) for (const child of content) yield* textsOf(child);
@@ -68,6 +87,6 @@ function parse(text: string): unknown {
 }
 
 /** Whatever isn't a node has none of these. */
-export function asNode(value: unknown): { type?: unknown; text?: unknown; content?: unknown } {
+function asNode(value: unknown): { type?: unknown; text?: unknown; content?: unknown } {
   return typeof value === "object" && value !== null ? value : {};
 }

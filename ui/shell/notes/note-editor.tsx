@@ -1,0 +1,74 @@
+/** The rich-text editor itself; `NoteRichTextEditor` loads it. */
+import Box from "@mui/material/Box";
+import { alpha, type Theme } from "@mui/material/styles";
+import { Editor } from "@tiptap/react";
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { NOTE_KINDS, openNoteDocument, placeholder } from "./note-document";
+import type { NoteEditorProps } from "./note-rich-text-editor";
+import { noteText } from "./note-text";
+import { NoteToolbar } from "./note-toolbar";
+
+export function NoteEditor(props: NoteEditorProps & { focusedKey: RefObject<string | undefined> }) {
+  const { editable, instanceKey, autoFocus, fontFamily, variant = "default", focusedKey } = props;
+  const place = useRef<HTMLDivElement>(null);
+  const editor = useNoteEditor(place, props);
+
+  useEffect(() => {
+    if (!editor || !editable || !autoFocus || focusedKey.current === instanceKey) return;
+    focusedKey.current = instanceKey;
+    // A dialog that is just opening takes the focus first.
+    requestAnimationFrame(() => {
+      if (!editor.isDestroyed) editor.commands.focus(autoFocus === "start" ? "start" : "end");
+    });
+  }, [editor, editable, autoFocus, instanceKey, focusedKey]);
+
+  return (
+    <Box sx={[noteText(variant, editable, fontFamily), editable ? frame : {}]}>
+      {editor && editable && <NoteToolbar editor={editor} isThin={variant === "compact"} />}
+      <div ref={place} />
+    </Box>
+  );
+}
+
+function useNoteEditor(place: RefObject<HTMLDivElement | null>, props: NoteEditorProps) {
+  const [editor, setEditor] = useState<Editor | null>(null);
+  const latest = useRef(props);
+  latest.current = props;
+
+  useLayoutEffect(() => {
+    const { value, editable, label = "Notes", ...first } = latest.current;
+    const { placeholder: hint = "Your note goes here…", showPlaceholderOnlyWhenEmpty } = first;
+    const made = new Editor({
+      element: place.current,
+      extensions: [...NOTE_KINDS, placeholder(hint, showPlaceholderOnlyWhenEmpty ?? false)],
+      content: openNoteDocument(value),
+      editable,
+      editorProps: { attributes: { "aria-label": label }, handleDOMEvents: { click: stayInText } },
+      onUpdate: () => latest.current.onChange?.(JSON.stringify(made.getJSON())),
+    });
+    setEditor(made);
+    return () => made.destroy();
+  }, [place]);
+
+  useLayoutEffect(() => {
+    if (editor && editor.isEditable !== props.editable) editor.setEditable(props.editable, false);
+  }, [editor, props.editable]);
+  return editor;
+}
+
+/** Whoever clicks into a link while writing wants to change its words; with Ctrl it opens. */
+function stayInText(view: { editable: boolean }, event: MouseEvent): void {
+  const isLink = event.target instanceof Element && event.target.closest("a");
+  if (isLink && view.editable && !event.ctrlKey && !event.metaKey) event.preventDefault();
+}
+
+/** Like the text fields around it. */
+const frame = ({ palette, shape }: Theme) => ({
+  border: `1px solid ${alpha(palette.common[palette.mode === "dark" ? "white" : "black"], 0.23)}`,
+  borderRadius: `${shape.borderRadius}px`,
+  "&:hover": { borderColor: palette.text.primary },
+  "&:focus-within": {
+    borderColor: palette.primary.main,
+    boxShadow: `0 0 0 1px ${palette.primary.main}`,
+  },
+});
