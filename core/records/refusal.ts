@@ -11,3 +11,9 @@ export function failureOf(error: unknown, otherwise: string): Failure {
   logger.error(otherwise, error);
   return { success: false, error: otherwise };
 }
+
+/** Refuses with this sentence because of a failure that only the log gets to see. */
+export function refuse(sentence: string, cause: unknown): never {
+  logger.error(sentence, cause);
+  throw new Refusal(sentence);
+}

@@ -1,5 +1,14 @@
 /** What the window asks about documents and their folders. */
-import { type Feature, notBuiltYet } from "../../app/requests";
+import type { Feature, RequestHandlers } from "../../app/requests";
+import { saveToFile } from "./document-export";
+import { getDocumentContent } from "./document-store";
+import {
+  addToVault,
+  attachDocumentsToEntity,
+  getDocumentsForEntity,
+  removeAttachment,
+  removeFromVault,
+} from "./document-vault";
 import {
   createFolder,
   deleteFolder,
@@ -9,20 +18,25 @@ import {
   renameFolder,
 } from "./folder-service";
 
-export const documents: Feature = {
-  requests: {
-    document: notBuiltYet,
-    documentFolder: {
-      listFolders: listFoldersWithStats,
-      create: createFolder,
-      rename: renameFolder,
-      delete: deleteFolder,
-      listRootFiles: () => listFiles(null),
-      listFolderFiles: listFiles,
-      moveFile,
-      addToRoot: notBuiltYet,
-      addToFolder: notBuiltYet,
-      removeFile: notBuiltYet,
-    },
-  },
+const document: RequestHandlers<"document"> = {
+  list: getDocumentsForEntity,
+  attachToEntity: attachDocumentsToEntity,
+  getContent: getDocumentContent,
+  remove: removeAttachment,
+  saveToFile,
 };
+
+const documentFolder: RequestHandlers<"documentFolder"> = {
+  listFolders: listFoldersWithStats,
+  listRootFiles: () => listFiles(null),
+  listFolderFiles: listFiles,
+  create: createFolder,
+  rename: renameFolder,
+  delete: deleteFolder,
+  addToRoot: (path) => addToVault(path, null),
+  addToFolder: addToVault,
+  removeFile: removeFromVault,
+  moveFile,
+};
+
+export const documents: Feature = { requests: { document, documentFolder } };

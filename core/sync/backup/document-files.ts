@@ -28,12 +28,21 @@ export function hasDocumentFile(localPath: string | null): boolean {
  * no key to tell by.
  */
 export function isWholeDocument(sealed: Buffer): boolean {
-  const { bek, ebk } = SessionManager.getInstance().getBackupKeys();
   try {
-    if (bek) EncryptionService.getInstance().decryptBufferData(sealed, bek).fill(0);
+    withBackupKey((key) => {
+      if (key) EncryptionService.getInstance().decryptBufferData(sealed, key).fill(0);
+    });
     return true;
   } catch {
     return false;
+  }
+}
+
+/** Lends a copy of the key that documents are sealed with; null when nobody is signed in. */
+export function withBackupKey<Answer>(work: (key: Buffer | null) => Answer): Answer {
+  const { bek, ebk } = SessionManager.getInstance().getBackupKeys();
+  try {
+    return work(bek);
   } finally {
     SecureWipeService.getInstance().wipeMultiple(bek, ebk);
   }

@@ -1,0 +1,283 @@
+import {
+  copyFileSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+} from "node:fs";
+import { join } from "node:path";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import type { DocumentAddResult, EntityTableName } from "../../../common/records/documents";
+import { PathManager } from "../../app/paths";
+import type { TestPlatform } from "../../platform/test-platform";
+import { SessionManager } from "../../security/session";
+import type { Connection } from "../../store/connection";
+import { DocumentSyncService } from "../../sync/backup/document-sync";
+import { saveToFile } from "./document-export";
+import { getDocumentContent } from "./document-store";
+import {
+  addToVault,
+  attachDocumentsToEntity,
+  getDocumentsForEntity,
+  removeAttachment,
+  removeFromVault,
+} from "./document-vault";
+import { createFolder, deleteFolder, listFiles } from "./folder-service";
+import { documentFiles, openTestDocuments, pickable } from "./test-documents";
+
+let db: Connection;
+let platform: TestPlatform;
+
+beforeEach(async () => {
+  ({ db, platform } = await openTestDocuments());
+  db.exec(`INSERT INTO emails (email, provider, provider_connected, backup_enabled)
+           VALUES ('asha@example.com', 'gmail', 1, 1)`);
+});
+
+async function add(path: string, folderId: number | null = null) {
+  const answer: DocumentAddResult = await addToVault(path, folderId);
+  if (!answer.success) throw new Error(answer.error);
+  return answer;
+}
+
+async function textOf(documentId: string): Promise<string> {
+  const answer = await getDocumentContent(documentId);
+  return answer.success ? Buffer.from(answer.data).toString() : answer.error;
+}
+
+function folder(name: string): number {
+  const answer = createFolder(name);
+  if (!answer.success) throw new Error(answer.error);
+  return answer.folder.id;
+}
+
+const inVault = (name: string) => join(PathManager.getInstance().getDocumentsDir(), name);
+const row = (documentId: string) =>
+  db.prepare("SELECT * FROM documents WHERE doc_uuid = ?").get(documentId);
+const syncStates = () => db.prepare("SELECT sync_status FROM document_sync").pluck().all();
+const sent = () =>
+  db.exec("UPDATE document_sync SET sync_status = 'success', cloud_file_id = 'object'");
+const refusal = (error: string) => ({ success: false, error });
+
+describe("a file that is added", () => {
+  it("is sealed in one file, and its text stands nowhere else", async () => {
+    const text = "the locker is at the State Bank ".repeat(32).slice(0, 1000);
+    const { documentId } = await add(pickable("locker.txt", text));
+    expect(documentFiles()).toEqual([`${documentId}.enc`]);
+    expect(statSync(inVault(`${documentId}.enc`)).size).toBe(1028);
+    const dataFolder = platform.application.folders.userData;
+    for (const file of readdirSync(dataFolder, { recursive: true, withFileTypes: true }))
+      if (file.isFile())
+        expect(readFileSync(join(file.parentPath, file.name)).includes("locker is")).toBe(false);
+    expect(await getDocumentContent(documentId)).toEqual({
+      success: true,
+      data: Buffer.from(text),
+      mimeType: "text/plain",
+      originalFilename: "locker.txt",
+    });
+    expect(syncStates()).toEqual(["pending"]);
+  });
+
+  it("again makes no second one, but moves to the place that was chosen now", async () => {
+    const path = pickable("deed.pdf", "%PDF-1.7");
+    const deeds = folder("Deeds");
+    const [first, second] = await Promise.all([add(path), add(path, deeds)]);
+    expect([first, second].map(({ isNew, isDuplicate }) => [isNew, isDuplicate])).toEqual([
+      [true, false],
+      [false, true],
+    ]);
+    expect(second.documentId).toBe(first.documentId);
+    expect(listFiles(deeds)).toMatchObject({ documents: [{ id: first.documentId }] });
+    expect(documentFiles()).toHaveLength(1);
+    await add(path);
+    expect(listFiles(null)).toMatchObject({ documents: [{ id: first.documentId }] });
+  });
+
+  it("is another one when only the hash of content and name is the same", async () => {
+    const files = [
+      ["1x.txt", "a"],
+      ["x.txt", "a1"],
+      ["x.txt", "a1"],
+      ["1x.txt", "a"],
+    ];
+    const ids: string[] = [];
+    for (const [name = "", text = ""] of files) {
+      const { documentId } = await add(pickable(name, text));
+      expect(await textOf(documentId)).toBe(text);
+      ids.push(documentId);
+    }
+    expect(new Set(ids).size).toBe(2);
+  });
+
+  it.each([
+    ["photo.png", "\xff\xd8\xff\xe0", "image/jpeg"],
+    ["photo", "\x89PNG\r\n\x1a\n", "image/png"],
+    ["letter.doc", "\xd0\xcf\x11\xe0\xa1\xb1\x1a\xe1", "application/msword"],
+    ["sheet.XLSX", "PK\x03\x04", /spreadsheetml\.sheet$/],
+    ["list.CSV", "a;b", "text/csv"],
+    ["notes", "a;b", "application/octet-stream"],
+    ["odd.constructor", "", "application/octet-stream"],
+  ])("%s gets its type by its content, else by its name", async (name, start, type) => {
+    const { documentId } = await add(pickable(name, Buffer.from(start, "latin1")));
+    expect(row(documentId)).toMatchObject({
+      mime_type: typeof type === "string" ? type : expect.stringMatching(type),
+    });
+  });
+
+  it("leaves nothing behind when it can't be taken in", async () => {
+    const path = pickable("deed.pdf", "%PDF-1.7");
+    expect(await addToVault("", null)).toEqual(refusal("Invalid file path"));
+    expect(await addToVault(`${path}.not`, null)).toEqual(refusal("File not found"));
+    expect(await addToVault(join(path, ".."), null)).toEqual(refusal("File not found"));
+    expect(await addToVault(path, 7)).toEqual(refusal("Folder not found."));
+
+    db.exec("CREATE TRIGGER full BEFORE INSERT ON documents BEGIN SELECT RAISE(ABORT, 'x'); END");
+    expect(await addToVault(path, null)).toEqual(refusal("Failed to save document metadata"));
+    db.exec("DROP TRIGGER full");
+    SessionManager.getInstance().clearBackupKeys();
+    expect(await addToVault(path, null)).toEqual(refusal("User not authenticated"));
+    expect(documentFiles()).toEqual([]);
+    expect(db.prepare("SELECT COUNT(*) FROM documents").pluck().get()).toBe(0);
+  });
+
+  it("isn't put into a folder that goes while it is read", async () => {
+    const deeds = folder("Deeds");
+    const adding = addToVault(pickable("deed.pdf", "%PDF-1.7"), deeds);
+    expect(deleteFolder(deeds)).toEqual({ success: true });
+    expect(await adding).toEqual(refusal("Folder not found."));
+  });
+});
+
+describe("a damaged file of the vault", () => {
+  const damages: [string, (path: string) => void][] = [
+    ["cut short", (path) => truncateSync(path, 20)],
+    ["missing", (path) => rmSync(path)],
+    ["another one's", (path) => copyFileSync(inVault("other.enc"), path)],
+  ];
+  it.each(damages)("that is %s is mended by adding the file again", async (_how, damage) => {
+    const other = await add(pickable("other.txt", "other"));
+    renameSync(inVault(`${other.documentId}.enc`), inVault("other.enc"));
+    const path = pickable("deed.txt", "the deed");
+    const { documentId } = await add(path);
+    sent();
+    damage(inVault(`${documentId}.enc`));
+    expect(await textOf(documentId)).not.toBe("the deed");
+
+    expect(await add(path)).toMatchObject({ documentId, isDuplicate: true });
+    expect(await textOf(documentId)).toBe("the deed");
+    expect(DocumentSyncService.getInstance().getPendingSyncs(1)).toMatchObject([
+      { documentUuid: documentId, cloudFileId: "object" },
+    ]);
+
+    removeFromVault(documentId);
+    damage(inVault(`${documentId}.enc`));
+    expect(await add(path)).toMatchObject({ documentId, reactivated: true, isDuplicate: false });
+    expect(await textOf(documentId)).toBe("the deed");
+  });
+});
+
+describe("a document that is removed", () => {
+  it("comes back with its old id, and to the drives too", async () => {
+    const path = pickable("deed.txt", "the deed");
+    const deeds = folder("Deeds");
+    const { documentId } = await add(path, deeds);
+    sent();
+    expect(removeFromVault(documentId)).toEqual({ success: true, documentDeleted: true });
+    expect(row(documentId)).toMatchObject({ status: "deleted", folder_id: null });
+    expect(syncStates()).toEqual(["pending"]);
+    expect(await textOf(documentId)).toBe("Document not available");
+    expect(deleteFolder(deeds)).toEqual({ success: true });
+
+    db.exec("UPDATE document_sync SET sync_status = 'success', cloud_file_id = NULL");
+    expect(await add(path)).toMatchObject({ documentId, isNew: false, reactivated: true });
+    expect(syncStates()).toEqual(["pending"]);
+  });
+
+  it("stays while a record shows it, and when nobody can tell", async () => {
+    const { documentId } = await add(pickable("pan.pdf", "%PDF-1.7"));
+    const attach = (table: EntityTableName, id: number) =>
+      attachDocumentsToEntity([documentId], table, id);
+    const blocked = (where: string) => ({
+      code: "HAS_ENTITY_LINKS",
+      ...refusal(
+        `Can't delete this file — it's attached to ${where}. Remove the attachment and try again.`,
+      ),
+    });
+    db.exec(`INSERT INTO profiles (id, name) VALUES (3, 'Mary Ann-lee');
+             INSERT INTO pans (id, pan) VALUES (5, 'ABCDE1234F');
+             INSERT INTO profile_links (profile_id, entity_table, entity_id) VALUES (3, 'pans', 5)`);
+    attach("savings_accounts", 5);
+    expect(removeFromVault(documentId)).toEqual(blocked("a savings accounts record"));
+    removeAttachment(documentId, "savings_accounts", 5);
+    attach("pans", 5);
+    expect(removeFromVault(documentId)).toEqual(blocked("Mary Ann-lee's PAN"));
+    attach("loans", 7);
+    expect(removeFromVault(documentId)).toEqual(blocked("Mary Ann-lee's PAN (and 1 other place)"));
+    attach("loans", 8);
+    expect(removeFromVault(documentId)).toEqual(blocked("Mary Ann-lee's PAN (and 2 other places)"));
+    db.exec("ALTER TABLE document_links RENAME COLUMN created_at TO made_at");
+    expect(removeFromVault(documentId)).toEqual(refusal("Failed to remove document"));
+    expect(row(documentId)).toMatchObject({ status: "active" });
+  });
+});
+
+describe("attachments", () => {
+  const ids: string[] = [];
+  beforeEach(async () => {
+    ids.length = 0;
+    for (const name of ["1", "2", "3", "4", "5", "6"])
+      ids.push((await add(pickable(name, name))).documentId);
+  });
+  const attached = () => {
+    const answer = getDocumentsForEntity("loans", 7);
+    return answer.success && answer.documents.map(({ originalFilename }) => originalFilename);
+  };
+
+  it("are made all or none", () => {
+    const [first = "", second = "", third = ""] = ids;
+    const attach = (documentIds: string[], table: string = "loans") =>
+      attachDocumentsToEntity(documentIds, table as EntityTableName, 7);
+    expect(attach([` ${first}`, "", second, first])).toEqual({
+      success: true,
+      documentIds: [first, second],
+      attachedCount: 2,
+    });
+    removeFromVault(third);
+    const refusals: [string[], string, string?][] = [
+      [ids, "At most 5 documents can be attached at once"],
+      [[" "], "No documents to attach"],
+      [[ids[3] as string], "Invalid entity table", "users"],
+      [[ids[3] as string, first], "Document already linked"],
+      [[ids[3] as string, "none"], "Document not found: none"],
+      [[ids[3] as string, third], `Cannot attach deleted document: ${third}`],
+    ];
+    for (const [documentIds, error, table] of refusals)
+      expect(attach(documentIds, table)).toEqual(refusal(error));
+    expect(attached()).toEqual(["1", "2"]);
+  });
+
+  it("go without their documents", () => {
+    const [first = ""] = ids;
+    attachDocumentsToEntity([first], "loans", 7);
+    expect(removeAttachment(first, "loans", 7)).toEqual({ success: true });
+    expect(removeAttachment(first, "loans", 7)).toEqual(refusal("Failed to unlink document"));
+    expect(attached()).toEqual([]);
+    expect(row(first)).toMatchObject({ status: "active" });
+  });
+});
+
+it("a copy for outside replaces what was there, unless the user thinks better of it", async () => {
+  const { documentId } = await add(pickable("deed.txt", "the deed"));
+  const ask = vi.spyOn(platform.files, "askWhereToSave");
+  expect(await saveToFile(documentId)).toEqual({ success: false, canceled: true });
+  expect(ask).toHaveBeenCalledWith({ title: "Save Document", suggestedName: "deed.txt" });
+  const savedPath = pickable("copy.txt", "something older and longer");
+  ask.mockResolvedValue(savedPath);
+  expect(await saveToFile(documentId)).toEqual({ success: true, savedPath });
+  expect(readFileSync(savedPath, "utf8")).toBe("the deed");
+  ask.mockResolvedValue(join(savedPath, "no folder"));
+  expect(await saveToFile(documentId)).toEqual(refusal("Failed to write file"));
+  expect(await saveToFile("none")).toEqual(refusal("Document not found"));
+});
