@@ -1,11 +1,15 @@
 /** The data service for everybody in the core: schemes, prices and the support form ask through it. */
-import { HttpAuthError } from "../app/http-errors";
+import { HttpAuthError, HttpNetworkError } from "../app/http-errors";
 import { logger } from "../app/log";
+import { platform } from "../platform/platform";
 import { type ApiMethod, type ApiRequestOptions, apiRequest } from "./api-request";
 import { renewServiceAccess } from "./service-access";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "./token-storage";
 
-type Options = Pick<ApiRequestOptions, "timeoutMs">;
+type Options = Pick<ApiRequestOptions, "timeoutMs"> & {
+  /** For all of it, however much is still coming; `timeoutMs` only counts silence. */
+  longestMs?: number;
+};
 
 export class VantrelApiClient {
   private static instance: VantrelApiClient | null = null;
@@ -45,11 +49,22 @@ export class VantrelApiClient {
     throw new HttpAuthError("Not authenticated. Please sign in to continue.");
   }
 
-  /** An access token that is missing or refused is renewed, and the request made once more. */
-  private async authenticated<Answer>(
+  private authenticated<Answer>(
     method: ApiMethod,
     path: string,
-    options?: ApiRequestOptions,
+    { longestMs, ...options }: Options & { body?: unknown } = {},
+  ): Promise<Answer | undefined> {
+    if (!longestMs) return this.withFreshToken(method, path, options);
+    return endAfter(longestMs, (signal) =>
+      this.withFreshToken(method, path, { ...options, signal }),
+    );
+  }
+
+  /** An access token that is missing or refused is renewed, and the request made once more. */
+  private async withFreshToken<Answer>(
+    method: ApiMethod,
+    path: string,
+    options: ApiRequestOptions,
   ): Promise<Answer | undefined> {
     const request = async () =>
       apiRequest<Answer>(method, path, { ...options, headers: await this.getAuthHeaders() });
@@ -59,5 +74,24 @@ export class VantrelApiClient {
       if (!(error instanceof HttpAuthError) || !(await renewServiceAccess())) throw error;
       return request();
     }
+  }
+}
+
+async function endAfter<Answer>(
+  limitMs: number,
+  work: (signal: AbortSignal) => Promise<Answer>,
+): Promise<Answer> {
+  const controller = new AbortController();
+  let cancel = () => {};
+  const end = new Promise<never>((_resolve, reject) => {
+    cancel = platform().clock.after(limitMs, () => {
+      reject(new HttpNetworkError(`Request ended after ${limitMs}ms`, "TIMEOUT"));
+      controller.abort();
+    });
+  });
+  try {
+    return await Promise.race([end, work(controller.signal)]);
+  } finally {
+    cancel();
   }
 }

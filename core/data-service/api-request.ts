@@ -11,6 +11,7 @@ export interface ApiRequestOptions {
   body?: unknown;
   headers?: Record<string, string>;
   timeoutMs?: number;
+  signal?: AbortSignal;
 }
 
 export type ApiMethod = "GET" | "POST" | "PUT" | "DELETE";
@@ -27,7 +28,7 @@ export function getApiBaseUrl(): string {
 export async function apiRequest<Answer>(
   method: ApiMethod,
   path: string,
-  { body, headers, timeoutMs = DEFAULT_LIMIT_MS }: ApiRequestOptions = {},
+  { body, headers, timeoutMs = DEFAULT_LIMIT_MS, signal }: ApiRequestOptions = {},
 ): Promise<Answer | undefined> {
   const url = getApiBaseUrl() + (path.startsWith("/") ? path : `/${path}`);
   const silence = new SilenceLimit(timeoutMs);
@@ -36,7 +37,7 @@ export async function apiRequest<Answer>(
       method,
       headers: { "Content-Type": "application/json", ...headers },
       body: method === "GET" || body === undefined ? undefined : JSON.stringify(body),
-      signal: silence.signal,
+      signal: signal ? AbortSignal.any([silence.signal, signal]) : silence.signal,
     });
     const text = await readText(response, silence);
     const json = isJson(response) ? parse(text) : undefined;

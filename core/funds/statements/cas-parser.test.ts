@@ -121,6 +121,13 @@ describe("a fund house's heading", () => {
     expect(withGap(19).success).toBe(false);
   });
 
+  it("may be followed by a remark, which is no part of the name", () => {
+    const name = "Alpha Mutual Fund";
+    const text = STATEMENT.replaceAll(name, `${name} (formerly Beta & Gamma Mutual Fund)`);
+    expect(text).not.toBe(STATEMENT);
+    expect(parse(text)).toEqual(parse(STATEMENT));
+  });
+
   it("is no sentence that ends like one", () => {
     const sentence = "For loads please ask your Mutual Fund";
     const text = change("Alpha Mutual Fund\nFolio", `${sentence}\nAlpha Mutual Fund\nFolio`);
@@ -207,7 +214,22 @@ it("reads any line in time that grows no faster than the line", () => {
 function hostileLines(length: number): string[] {
   const long = (text: string) => text.repeat(Math.ceil(length / text.length));
   const lines = [
-    ...["1", "1,", "1.1", " ", "a", "-", "1.11 ", "*** ", "a-", "Total", "Fund ", "Nominee 1: "],
+    ...[
+      "1",
+      "1,",
+      "1.1",
+      " ",
+      "a",
+      "-",
+      "1.11 ",
+      "*** ",
+      "a-",
+      "a(",
+      "(a)",
+      "Total",
+      "Fund ",
+      "Nominee 1: ",
+    ],
     ...[
       "Opening Unit Balance ",
       "Market Value on 01-Jan-2024 ",

@@ -56,14 +56,20 @@ export const portfolioSummaryPatterns = {
   },
   TOTAL_ROW: new RegExp(String.raw`^Total\s*(${TWO_PLACES})\s*(${TWO_PLACES})$`, "i"),
 };
-const SUMMARY_ROW = new RegExp(String.raw`^(.*[a-z])\s*(${TWO_PLACES})\s*(${TWO_PLACES})$`, "i");
+const SUMMARY_ROW = new RegExp(
+  String.raw`^(.*[a-z])\s*(?:\([^()]*\)\s*)?(${TWO_PLACES})\s*(${TWO_PLACES})$`,
+  "i",
+);
 const SUMMARY_SUFFIX = /\S\s+(Mutual\s*Fund|Fund\s*House|MF)$|SIF$/i;
 const FUND_NAME = /^[a-z0-9\s.&()/-]+$/i;
 
 export const folioPatterns = {
-  /** The fund house's name, when the line is nothing but a name of one. */
+  /** The fund house's name, when the line is nothing but one, or one with a remark in brackets. */
   MUTUAL_FUND_HEADER: (line: string) => {
-    const text = line.trim();
+    const text = line
+      .trim()
+      .replace(/\([^()]*\)$/, "")
+      .trim();
     const suffix = /(Mutual\s*Fund|Fund\s*House|MF|SIF)$/i.exec(text);
     if (!suffix || !FUND_NAME.test(text)) return null;
     if (/^SIF$/i.test(suffix[0])) return text;

@@ -132,6 +132,9 @@ const TYPE_RULES: [fits: (text: string) => boolean, type: TransactionType][] = [
   [(text) => /lateral\s*shift\s*in\b/.test(text), "SWITCH_IN"],
   [has("stamp duty", "stamp-duty", "stampduty"), "STAMP_DUTY"],
   [has("stt"), "STT"],
+  // What dividends are called since 2021. Last, because it also stands in the names of schemes.
+  [both("idcw", has("reinvest")), "DIVIDEND_REINVESTMENT"],
+  [has("idcw"), "DIVIDEND_PAYOUT"],
 ];
 
 export function determineTransactionType(

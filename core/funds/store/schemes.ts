@@ -1,6 +1,7 @@
 /** The schemes that the household holds or held, one for each ISIN, with their latest NAV. */
 import { formatDisplayDate } from "../../../common/dates";
 import type { FieldChange, ImportSaveResult } from "../../../common/records/statements";
+import { logger } from "../../app/log";
 import { BaseRepository } from "../../store/base-repository";
 import { differsInWords, requireIsoDate, timestamp } from "./fund-rows";
 
@@ -117,6 +118,23 @@ export class SchemeRepository extends BaseRepository {
       { ...details, isin, now: timestamp() },
     );
     return { changes };
+  }
+
+  /** In one transaction; a scheme that fails undoes no other. Answers how many were written. */
+  updateSchemes(schemes: (Classification & SchemePrices & { isin: string })[]): number {
+    return this.transaction(() => {
+      let written = 0;
+      for (const { isin, ...details } of schemes) {
+        try {
+          written += this.updateSchemeDetails(isin, details).changes;
+        } catch (error) {
+          // On a full disk the engine ends the transaction; the others would be written by themselves.
+          if (!this.getDatabase().inTransaction) throw error;
+          logger.error(`SchemeRepository: The details of ${isin} could not be stored`, error);
+        }
+      }
+      return written;
+    });
   }
 
   private latest(column: "nav_date" | "updated_at"): string | null {
