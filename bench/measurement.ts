@@ -11,3 +11,27 @@ export function median(values: number[]): number {
   const sorted = [...values].sort((a, b) => a - b);
   return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN;
 }
+
+const ROUNDS = 12;
+
+/** Medians of several rounds, each side going first in turn: the second clears up after the first. */
+export async function compare(
+  ours: () => Promise<void>,
+  floor: () => Promise<void>,
+): Promise<number> {
+  const sides = [
+    { work: ours, times: [] as number[] },
+    { work: floor, times: [] as number[] },
+  ] as const;
+  for (let round = 0; round < ROUNDS; round++) {
+    const order = round % 2 ? sides : sides.toReversed();
+    for (const { work, times } of order) times.push(await time(work));
+  }
+  return median(sides[0].times) / median(sides[1].times);
+}
+
+async function time(work: () => Promise<void>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}

@@ -5,10 +5,9 @@ import { BaseRepository } from "../../core/store/base-repository";
 import type { Connection } from "../../core/store/connection";
 import type { DatabaseService } from "../../core/store/database";
 import { openTestVault } from "../../core/store/test-vault";
-import { type Measurement, median } from "../measurement";
+import { compare, type Measurement } from "../measurement";
 
 const TRANSACTIONS = 100_000;
-const ROUNDS = 12;
 
 const ALL = "SELECT * FROM mutual_fund_transactions";
 const ONE = "SELECT * FROM mutual_fund_transactions WHERE id = ?";
@@ -70,25 +69,6 @@ async function measureSingleRows(db: Connection): Promise<Measurement> {
     },
   );
   return { name: "100,000 rows one by one, against the bare statement", ratio, aim: 1.3 };
-}
-
-/** Medians of several rounds, each side going first in turn: the second clears up after the first. */
-async function compare(ours: () => Promise<void>, floor: () => Promise<void>): Promise<number> {
-  const sides = [
-    { work: ours, times: [] as number[] },
-    { work: floor, times: [] as number[] },
-  ] as const;
-  for (let round = 0; round < ROUNDS; round++) {
-    const order = round % 2 ? sides : sides.toReversed();
-    for (const { work, times } of order) times.push(await time(work));
-  }
-  return median(sides[0].times) / median(sides[1].times);
-}
-
-async function time(work: () => Promise<void>): Promise<number> {
-  const start = performance.now();
-  await work();
-  return performance.now() - start;
 }
 
 export function fill(db: Connection, transactions: number): void {
