@@ -7,6 +7,7 @@ import { withoutCrashReports } from "../core/platform/crash-reports";
 import { loadSettingsFile } from "../core/platform/settings";
 import { outliveTerminal } from "../core/platform/terminal";
 import { startOutsideWorld } from "./outside-world";
+import { serveSamples } from "./samples/server";
 
 const applicationFolder = join(import.meta.dirname, "..");
 const core = join(applicationFolder, "core", "main.js");
@@ -16,6 +17,8 @@ const dataFolder = userDataFolder();
 try {
   mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
 } catch {} // The application itself says what is wrong there.
+const samples = await serveSamples(join(applicationFolder, ".."));
+console.log(`Samples of all controls: ${samples.url}`);
 const world = await startOutsideWorld({ keepIn: join(dataFolder, "google-double.bin") });
 const [program, args] = withoutCrashReports(process.execPath, [core, ...process.argv.slice(2)]);
 const child = spawn(program, args, {
@@ -29,5 +32,5 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
   process.on(signal, () => process.platform !== "win32" && child.kill(signal));
 outliveTerminal();
 child.on("exit", (status) => {
-  void world.close().finally(() => process.exit(status ?? 1));
+  void Promise.all([world.close(), samples.close()]).finally(() => process.exit(status ?? 1));
 });

@@ -1,0 +1,207 @@
+/**
+ * A field that holds several picked things as chips and offers the rest in a menu. Each chip is given
+ * back with its own cross, so the keyboard reaches everything.
+ */
+import Box from "@mui/material/Box";
+import ButtonBase from "@mui/material/ButtonBase";
+import Chip from "@mui/material/Chip";
+import FormControl from "@mui/material/FormControl";
+import FormHelperText from "@mui/material/FormHelperText";
+import IconButton from "@mui/material/IconButton";
+import type { InputBaseComponentProps } from "@mui/material/InputBase";
+import InputLabel from "@mui/material/InputLabel";
+import Menu from "@mui/material/Menu";
+import OutlinedInput from "@mui/material/OutlinedInput";
+import {
+  type ComponentType,
+  type ReactNode,
+  type Ref,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { MinimalistIcon } from "../icons";
+import { fieldLook, placeholderLook } from "./form-field";
+
+export interface PickedChip {
+  id: number;
+  /** Names it to whoever can't see the chip. */
+  name: string;
+  label: ReactNode;
+}
+
+interface ChipsFieldProps {
+  label: string;
+  chips: readonly PickedChip[];
+  onRemove(id: number): void;
+  emptyHint: string;
+  helperText?: ReactNode;
+  disabled?: boolean;
+  readOnly?: boolean;
+  required?: boolean;
+  /** Nothing more can be picked. */
+  isFull?: boolean;
+  maxMenuHeight?: number;
+  /** The entries of the menu. */
+  children(closeMenu: () => void): ReactNode;
+}
+
+export function ChipsField(props: ChipsFieldProps) {
+  const { label, chips, emptyHint, helperText, disabled, readOnly, required } = props;
+  const [isOpen, setOpen] = useState(false);
+  const field = useRef<HTMLDivElement>(null);
+  const opener = useRef<HTMLButtonElement>(null);
+  const hasRemoved = useRef(false);
+  const isFixed = Boolean(disabled || readOnly);
+  const canOpen = !isFixed && !props.isFull;
+  const labelId = useId();
+  const valueId = useId();
+
+  // A cross goes with its chip, and the keyboard must stay somewhere.
+  useLayoutEffect(() => {
+    if (hasRemoved.current) opener.current?.focus();
+    hasRemoved.current = false;
+  });
+
+  return (
+    <FormControl fullWidth size="small" disabled={disabled} required={required} sx={fieldLook}>
+      <InputLabel id={labelId} shrink>
+        {label}
+      </InputLabel>
+      <OutlinedInput
+        ref={field}
+        notched
+        label={label}
+        onClick={() => canOpen && setOpen(true)}
+        startAdornment={chips.map((chip) => (
+          <PickedChipView
+            key={chip.id}
+            chip={chip}
+            isFixed={isFixed}
+            onRemove={() => {
+              hasRemoved.current = true;
+              props.onRemove(chip.id);
+            }}
+          />
+        ))}
+        inputComponent={Opener as ComponentType<InputBaseComponentProps>}
+        inputRef={opener}
+        slotProps={{
+          input: {
+            canOpen,
+            isOpen,
+            describedBy: `${labelId} ${valueId}`,
+            children: (
+              <span id={valueId} style={{ ...placeholderLook, marginLeft: 4 }}>
+                {chips.length === 0 && emptyHint}
+              </span>
+            ),
+          } as object,
+        }}
+        sx={[
+          {
+            flexWrap: "wrap",
+            gap: 0.5,
+            py: 0.75,
+            px: 1.25,
+            cursor: canOpen ? "pointer" : "default",
+          },
+          Boolean(readOnly) && { pointerEvents: "none" },
+        ]}
+      />
+      {helperText && <FormHelperText>{helperText}</FormHelperText>}
+      <Menu
+        open={isOpen}
+        anchorEl={() => field.current}
+        onClose={() => setOpen(false)}
+        slotProps={{
+          list: { "aria-labelledby": labelId },
+          paper: {
+            sx: {
+              mt: 0.5,
+              maxHeight: props.maxMenuHeight ?? 320,
+              width: field.current?.offsetWidth,
+            },
+          },
+        }}
+      >
+        {props.children(() => setOpen(false))}
+      </Menu>
+    </FormControl>
+  );
+}
+
+interface OpenerProps {
+  canOpen: boolean;
+  isOpen: boolean;
+  describedBy: string;
+  children: ReactNode;
+  /** The kit's own, among others that only a text field has. */
+  ref?: Ref<HTMLButtonElement>;
+  onFocus?(): void;
+  onBlur?(): void;
+}
+
+/** Takes the rest of the field. Its click reaches the field, which opens the menu. */
+function Opener({ canOpen, isOpen, describedBy, children, ...rest }: OpenerProps) {
+  const { ref, onFocus, onBlur } = rest;
+  return (
+    <ButtonBase
+      ref={ref}
+      disabled={!canOpen}
+      disableRipple
+      aria-haspopup="menu"
+      aria-expanded={isOpen}
+      aria-labelledby={describedBy}
+      onFocus={onFocus}
+      onBlur={onBlur}
+      sx={{
+        flex: 1,
+        minWidth: 40,
+        minHeight: 28,
+        justifyContent: "flex-start",
+        fontFamily: "inherit",
+        // The field around it shows the focus.
+        "&.Mui-focusVisible, &:focus-visible": { outline: "none" },
+      }}
+    >
+      {children}
+      {canOpen && (
+        <Box component="span" sx={{ display: "flex", ml: "auto", color: "text.secondary" }}>
+          <MinimalistIcon name="chevron-down" size="base" />
+        </Box>
+      )}
+    </ButtonBase>
+  );
+}
+
+function PickedChipView(props: { chip: PickedChip; isFixed: boolean; onRemove(): void }) {
+  const { chip, isFixed, onRemove } = props;
+  return (
+    <Chip
+      onClick={undefined}
+      onMouseDown={(event) => event.stopPropagation()}
+      label={
+        <Box
+          component="span"
+          onClick={(event) => event.stopPropagation()}
+          sx={{ display: "flex", alignItems: "center", gap: 0.25 }}
+        >
+          {chip.label}
+          {!isFixed && (
+            <IconButton
+              size="small"
+              aria-label={`Remove ${chip.name}`}
+              onClick={onRemove}
+              sx={{ p: 0.25, mr: -0.75 }}
+            >
+              <MinimalistIcon name="x" size="sm-xs" />
+            </IconButton>
+          )}
+        </Box>
+      }
+      sx={{ height: 28, maxWidth: "100%", cursor: "default" }}
+    />
+  );
+}

@@ -1,0 +1,146 @@
+/** A date typed as day, month and year, or picked from a calendar. Its value is "yyyy-MM-dd". */
+import Box from "@mui/material/Box";
+import IconButton from "@mui/material/IconButton";
+import InputAdornment from "@mui/material/InputAdornment";
+import type { SxProps, Theme } from "@mui/material/styles";
+import TextField, { type TextFieldProps } from "@mui/material/TextField";
+import { useLayoutEffect, useRef, useState } from "react";
+import { MinimalistIcon } from "../icons";
+import { displayOf, typeDate } from "./date-text";
+import { fieldLook, placeholderLook, together } from "./form-field";
+
+const MONO = "ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, monospace";
+
+interface DateInputWithPickerProps {
+  /** Empty for no date. */
+  value: string;
+  /** Gets the empty text for as long as what stands there is no date. */
+  onChange(value: string): void;
+  label?: string;
+  placeholder?: string;
+  size?: "small" | "medium";
+  variant?: "standard" | "outlined" | "filled";
+  disabled?: boolean;
+  readOnly?: boolean;
+  error?: boolean;
+  required?: boolean;
+  fullWidth?: boolean;
+  sx?: SxProps<Theme>;
+}
+
+export function DateInputWithPicker({
+  value,
+  onChange,
+  placeholder = "DD/MM/YYYY",
+  size = "small",
+  variant = "standard",
+  readOnly = false,
+  fullWidth = false,
+  disabled,
+  sx,
+  ...field
+}: DateInputWithPickerProps) {
+  const input = useRef<HTMLInputElement>(null);
+  const calendar = useRef<HTMLInputElement>(null);
+  const [shown, setShown] = useState<{ text: string; caret?: number }>({ text: "" });
+  const [hasFocus, setFocus] = useState(false);
+
+  // What is being typed stays until the field is left, however little of a date it is.
+  useLayoutEffect(() => {
+    const text = displayOf(value);
+    if (text || !hasFocus) setShown((last) => (last.text === text ? last : { text }));
+  }, [value, hasFocus]);
+
+  // Also after a key that changed nothing: the browser has moved the caret by then.
+  useLayoutEffect(() => {
+    const { caret } = shown;
+    if (caret !== undefined) input.current?.setSelectionRange(caret, caret);
+  }, [shown]);
+
+  const edit: TextFieldProps["onChange"] = ({ target }) => {
+    const typed = typeDate(shown.text, target.value, target.selectionStart ?? undefined);
+    setShown(typed);
+    onChange(typed.value);
+  };
+
+  return (
+    <Box sx={together({ position: "relative", width: fullWidth ? "100%" : "fit-content" }, sx)}>
+      <TextField
+        {...field}
+        inputRef={input}
+        value={shown.text}
+        onChange={edit}
+        onFocus={() => setFocus(true)}
+        onBlur={() => setFocus(false)}
+        placeholder={placeholder}
+        size={size}
+        variant={variant}
+        disabled={disabled}
+        fullWidth={fullWidth}
+        autoComplete="off"
+        slotProps={{
+          inputLabel: { shrink: true },
+          htmlInput: { inputMode: "numeric", maxLength: 10 },
+          input: {
+            readOnly,
+            ...(variant === "standard" && { disableUnderline: true }),
+            endAdornment: !readOnly && (
+              <InputAdornment position="end">
+                <IconButton
+                  size="small"
+                  edge={variant === "standard" ? false : "end"}
+                  aria-label="Open calendar"
+                  disabled={disabled}
+                  onClick={() => calendar.current?.showPicker()}
+                >
+                  <MinimalistIcon name="calendar" size="sm" />
+                </IconButton>
+              </InputAdornment>
+            ),
+          },
+        }}
+        sx={[
+          fieldLook,
+          {
+            "& .MuiInputBase-input": {
+              fontFamily: MONO,
+              fontWeight: 500,
+              fontSize: size === "small" ? "0.9375rem" : "1rem",
+              ...(!fullWidth && { width: "10.5ch" }),
+              "&::placeholder": { ...placeholderLook, fontFamily: MONO },
+            },
+          },
+          variant === "standard" && underlined,
+        ]}
+      />
+      {!readOnly && (
+        <input
+          ref={calendar}
+          type="date"
+          tabIndex={-1}
+          aria-hidden
+          disabled={disabled}
+          value={displayOf(value) && value}
+          onChange={(event) => onChange(event.target.value)}
+          style={behindTheButton}
+        />
+      )}
+    </Box>
+  );
+}
+
+const underlined = ({ palette }: Theme) => ({
+  "& .MuiInputBase-root": { minHeight: 0, borderBottom: `1px solid ${palette.divider}` },
+  "& .MuiInputBase-input": { p: 0 },
+});
+
+/** The system's calendar opens beside it. */
+const behindTheButton = {
+  position: "absolute",
+  right: 0,
+  bottom: 0,
+  width: 36,
+  height: 36,
+  opacity: 0,
+  pointerEvents: "none",
+} as const;

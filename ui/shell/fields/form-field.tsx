@@ -1,0 +1,89 @@
+/**
+ * The fields of every dialog. Their label always stays above them, so that the example in an empty
+ * field can be read.
+ */
+import MenuItem from "@mui/material/MenuItem";
+import type { SxProps, Theme } from "@mui/material/styles";
+import TextField, { type TextFieldProps } from "@mui/material/TextField";
+import { MinimalistIcon } from "../icons";
+
+/** An example of what belongs there, never to be taken for what was typed. */
+export const placeholderLook = { fontSize: "0.8125rem", fontWeight: 400, opacity: 0.5 };
+
+export const fieldLook = {
+  "& .MuiInputBase-root": { minHeight: 42 },
+  "& .MuiInputBase-input": { fontSize: "0.9375rem" },
+  "& .MuiInputBase-input::placeholder": placeholderLook,
+  "& .MuiFormHelperText-root": { mx: 0.25 },
+  "& .MuiSelect-icon": { top: "calc(50% - 9px)", right: 10 },
+} as const;
+
+export function FormTextField({ slotProps, sx, ...field }: TextFieldProps) {
+  return (
+    <TextField
+      size="small"
+      fullWidth
+      autoComplete="off"
+      {...field}
+      slotProps={{
+        ...slotProps,
+        inputLabel: { ...slotProps?.inputLabel, shrink: true },
+        select: { IconComponent: DownArrow, ...slotProps?.select },
+      }}
+      sx={together(fieldLook, sx)}
+    />
+  );
+}
+
+/** The kit places it, and turns it while the list is open. */
+const DownArrow = ({ className }: { className?: string }) => (
+  <MinimalistIcon name="chevron-down" size="base" className={className} />
+);
+
+/** The look of a control, and what its user adds to it. */
+export function together(look: SxProps<Theme>, added: SxProps<Theme> | undefined): SxProps<Theme> {
+  return [look, added].flat() as SxProps<Theme>;
+}
+
+export interface Choice<Value extends string = string> {
+  value: Value;
+  label: string;
+}
+
+interface ChoiceFieldProps<Value extends string> {
+  label: string;
+  choices: readonly Choice<Value>[];
+  /** The empty text while nothing is chosen. */
+  value: Value | "";
+  onChange(value: Value): void;
+  emptyHint?: string;
+  required?: boolean;
+  disabled?: boolean;
+  sx?: SxProps<Theme>;
+}
+
+export function ChoiceField<Value extends string>(props: ChoiceFieldProps<Value>) {
+  const { choices, value, onChange, emptyHint, ...field } = props;
+  const chosen = choices.find((choice) => choice.value === value);
+  return (
+    <FormTextField
+      {...field}
+      select
+      value={chosen ? value : ""}
+      onChange={(event) => onChange(event.target.value as Value)}
+      slotProps={{
+        select: {
+          displayEmpty: true,
+          renderValue: () => chosen?.label ?? <span style={placeholderLook}>{emptyHint}</span>,
+          MenuProps: { slotProps: { paper: { sx: { maxHeight: 280 } } } },
+        },
+      }}
+    >
+      {choices.map(({ value, label }) => (
+        <MenuItem key={value} value={value}>
+          {label}
+        </MenuItem>
+      ))}
+    </FormTextField>
+  );
+}
