@@ -1,15 +1,20 @@
 /** How the services of the household's records say no. */
 import type { Failure } from "../../common/records/results";
+import { DISK_FULL, isDiskFull } from "../app/disk-full";
 import { logger } from "../app/log";
 
 /** A failure whose message is a sentence for the user. */
 export class Refusal extends Error {}
 
 /** The database's and the system's own words are for the log; the user reads `otherwise`. */
+export function sentenceOf(error: unknown, otherwise: string): string {
+  if (error instanceof Refusal) return error.message;
+  return isDiskFull(error) ? DISK_FULL : otherwise;
+}
+
 export function failureOf(error: unknown, otherwise: string): Failure {
-  if (error instanceof Refusal) return { success: false, error: error.message };
-  logger.error(otherwise, error);
-  return { success: false, error: otherwise };
+  if (!(error instanceof Refusal)) logger.error(otherwise, error);
+  return { success: false, error: sentenceOf(error, otherwise) };
 }
 
 /** Refuses with this sentence because of a failure that only the log gets to see. */

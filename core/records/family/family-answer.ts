@@ -1,7 +1,7 @@
 /** How the operations on the family answer: never by failing, and always with a sentence. */
 import type { FamilyResult } from "../../../common/records/family";
 import { logger } from "../../app/log";
-import { Refusal } from "../refusal";
+import { sentenceOf } from "../refusal";
 
 export interface Refused {
   status: "error";
@@ -27,6 +27,6 @@ export function answering<Payload extends object>(
     return work();
   } catch (error) {
     logger.error(`FamilyProfileService: ${failed}`, error);
-    return refused(error instanceof Refusal ? error.message : otherwise);
+    return refused(sentenceOf(error, otherwise));
   }
 }

@@ -73,6 +73,14 @@ describe("a member", () => {
   });
 });
 
+test("nobody is added, and told why, when the disk is full", () => {
+  db.pragma(`max_page_count = ${db.pragma("page_count", { simple: true })}`);
+  expect(family.createProfile({ name: "A".repeat(100_000) })).toEqual(
+    error("Your disk is full. Free up some space and try again."),
+  );
+  expect(family.listProfiles()).toEqual([]);
+});
+
 describe("an identity document", () => {
   test.each([
     ["PAN", "Pan", "pan", "’"],
