@@ -13,6 +13,26 @@ test("computes with the decimals that people see", () => {
   expect(DecimalMath.divide(0, 0)).toBe(0);
 });
 
+test("is as exact as the decimal library, whatever the size and the decimals", () => {
+  let state = 7;
+  const chance = (below: number) => {
+    state = (state * 48_271) % 2_147_483_647;
+    return state % below;
+  };
+  const figure = () =>
+    Number(`${chance(2) ? "-" : ""}${chance(10 ** chance(10))}.${chance(10 ** chance(10))}`);
+  const pairs = Array.from({ length: 100_000 }, () => [figure(), figure()] as const);
+  const wrong = pairs.filter(([left, right]) => {
+    const exact = new Decimal(left);
+    return (
+      DecimalMath.add(left, right) !== exact.plus(right).toNumber() ||
+      DecimalMath.subtract(left, right) !== exact.minus(right).toNumber() ||
+      DecimalMath.multiply(left, right) !== exact.times(right).toNumber()
+    );
+  });
+  expect(wrong).toEqual([]);
+});
+
 test("only quotients are cut", () => {
   expect(DecimalMath.multiply(1e-10, 1e-10)).toBe(1e-20);
   expect(new Decimal("0.0000000001").times("0.0000000003").toFixed()).toBe(

@@ -11,24 +11,48 @@ Decimal.RM = Decimal.roundHalfUp;
 
 export type Decimal = Big;
 
-/** Computes with ordinary numbers as if they were the decimals that people see: 0.1 + 0.2 is 0.3. */
+/**
+ * Computes with ordinary numbers as if they were the decimals that people see: 0.1 + 0.2 is 0.3.
+ * Everyday figures are counted in whole small parts, which is as exact as the decimal library and
+ * many times quicker; the library takes what is larger or finer.
+ */
 export class DecimalMath {
   static add(left: number, right: number): number {
-    return toNumber(new Decimal(left).plus(right));
+    const sum = countOf(left, PARTS) + countOf(right, PARTS);
+    return Number.isNaN(sum) ? toNumber(new Decimal(left).plus(right)) : sum / PARTS + 0;
   }
 
   static subtract(left: number, right: number): number {
-    return toNumber(new Decimal(left).minus(right));
+    const rest = countOf(left, PARTS) - countOf(right, PARTS);
+    return Number.isNaN(rest) ? toNumber(new Decimal(left).minus(right)) : rest / PARTS + 0;
   }
 
+  /** Quickest with units first and their price second. */
   static multiply(left: number, right: number): number {
-    return toNumber(new Decimal(left).times(right));
+    const product = countOf(left, UNIT_PARTS) * countOf(right, PRICE_PARTS);
+    return Number.isSafeInteger(product)
+      ? product / PARTS + 0
+      : toNumber(new Decimal(left).times(right));
   }
 
   /** Dividing by zero gives 0: a share of nothing is nothing. */
   static divide(left: number, right: number): number {
     return right === 0 ? 0 : toNumber(new Decimal(left).div(right));
   }
+}
+
+/** Units have three decimals and prices four, so their products have seven. */
+const UNIT_PARTS = 1e3;
+const PRICE_PARTS = 1e4;
+const PARTS = UNIT_PARTS * PRICE_PARTS;
+
+/** Up to fifteen digits every decimal has a number of its own. */
+const MOST_COUNTED = 1e15;
+
+/** How many of such parts the number has, or NaN when they aren't whole or too many. */
+function countOf(value: number, parts: number): number {
+  const count = Math.round(value * parts);
+  return count / parts === value && Math.abs(count) < MOST_COUNTED ? count : Number.NaN;
 }
 
 export function roundRupees(value: Decimal): number {

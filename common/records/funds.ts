@@ -18,6 +18,18 @@ export const TRANSACTION_TYPES = [
 ] as const;
 export type TransactionType = (typeof TRANSACTION_TYPES)[number];
 
+/** What counts as money put in, and as money taken out. */
+export const INVESTMENT_TRANSACTION_TYPES: ReadonlySet<TransactionType> = new Set([
+  "PURCHASE",
+  "SWITCH_IN",
+  "TRANSFER_IN",
+]);
+export const REDEMPTION_TRANSACTION_TYPES: ReadonlySet<TransactionType> = new Set([
+  "REDEMPTION",
+  "SWITCH_OUT",
+  "TRANSFER_OUT",
+]);
+
 export type FundBucket = AccountSummaryBucket<{ folioIds: number[] }>;
 
 // --- figures of a folio, a group of folios or a whole portfolio ----------------------------------

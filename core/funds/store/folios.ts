@@ -56,9 +56,11 @@ export class FolioRepository extends BaseRepository {
     return this.find("folio_number = ? AND isin = ?", [folioNumber, isin]);
   }
 
-  /** Its transactions, links and owner go with it. */
-  deleteById(id: number): boolean {
-    return this.run("DELETE FROM mutual_fund_folios WHERE id = ?", [id]).changes > 0;
+  /** All of them or none. Their transactions, links and owners go with them. */
+  deleteFolios(ids: readonly number[]): void {
+    this.run("DELETE FROM mutual_fund_folios WHERE id IN (SELECT value FROM json_each(?))", [
+      JSON.stringify(ids),
+    ]);
   }
 
   saveFolio(folio: FolioToSave): ImportSaveResult {

@@ -1,0 +1,146 @@
+/** What was put in and taken out: in the last twelve months, and in every financial year. */
+import { formatIsoDate, todayIso } from "../../../common/dates";
+import {
+  financialYearEndDate,
+  financialYearStartDate,
+  formatFinancialYearLabel,
+  formatMonthLabel,
+  generateAllFinancialYears,
+  generateMonthKeys,
+  monthKeyOf,
+} from "../../../common/financial-years";
+import { DecimalMath } from "../../../common/money";
+import {
+  INVESTMENT_TRANSACTION_TYPES,
+  type InvestmentHistory,
+  REDEMPTION_TRANSACTION_TYPES,
+} from "../../../common/records/funds";
+import { withOpeningPurchase } from "./cash-flows";
+import { type FolioHistory, hasOpeningBalance } from "./gains";
+import { costHeldOn } from "./lots";
+import { withoutReversals } from "./movements";
+import { latestNavDate } from "./performance";
+import { combineWorth, folioWorth, percentOf } from "./worth";
+
+const { add, divide, subtract } = DecimalMath;
+
+interface Flow {
+  invested: number;
+  redeemed: number;
+}
+
+export function investmentHistory(folios: readonly FolioHistory[], now: Date): InvestmentHistory {
+  const flows = flowsByMonth(folios, todayIso(now));
+  const opened = folios.filter(({ details }) => hasOpeningBalance(details));
+  const hasData = opened.length > 0 || folios.some(({ rows }) => rows.length > 0);
+  return {
+    hasData,
+    foliosWithOpeningBalances: opened.map(({ details }) => ({
+      folioId: details.folioId,
+      folioNumber: details.folioNumber,
+      openingUnits: details.openingUnits,
+      openingUnitsDate: details.openingUnitsDate,
+      isin: details.isin,
+      schemeName: details.schemeName,
+      amcName: details.amcName,
+    })),
+    lastTwelveMonths: lastTwelveMonths(flows, now),
+    netInvestmentTimeline: hasData ? netInvestmentTimeline(folios, flows, todayIso(now)) : null,
+  };
+}
+
+type Flows = ReadonlyMap<string, Flow>;
+
+/** By month, up to and including today. Dividends are neither put in nor taken out. */
+function flowsByMonth(folios: readonly FolioHistory[], today: string): Flows {
+  const flows = new Map<string, Flow>();
+  for (const { rows } of folios)
+    for (const { date, type, amount } of withoutReversals(rows)) {
+      const isInvested = INVESTMENT_TRANSACTION_TYPES.has(type);
+      if ((!isInvested && !REDEMPTION_TRANSACTION_TYPES.has(type)) || date > today) continue;
+      const month = monthKeyOf(date);
+      const flow = flows.get(month) ?? { invested: 0, redeemed: 0 };
+      flows.set(month, flow);
+      const direction = isInvested ? "invested" : "redeemed";
+      flow[direction] = add(flow[direction], Math.abs(amount ?? 0));
+    }
+  return flows;
+}
+
+function totalOf(flows: Flows, months: readonly string[]): Flow {
+  const sum = (direction: keyof Flow) =>
+    months.reduce((total, month) => add(total, flows.get(month)?.[direction] ?? 0), 0);
+  return { invested: sum("invested"), redeemed: sum("redeemed") };
+}
+
+function lastTwelveMonths(flows: Flows, now: Date): InvestmentHistory["lastTwelveMonths"] {
+  const [year, month] = [now.getFullYear(), now.getMonth()];
+  const monthlyBreakdown = Array.from({ length: 12 }, (_, index) => {
+    const first = new Date(year, month - 11 + index, 1);
+    const monthStart = formatIsoDate(first);
+    const monthKey = monthKeyOf(monthStart);
+    const last = index === 11 ? now : new Date(year, month - 10 + index, 0);
+    return {
+      monthKey,
+      monthLabel: formatMonthLabel(first, index === 0 || first.getMonth() === 0),
+      monthStart,
+      monthEnd: formatIsoDate(last),
+      ...totalOf(flows, [monthKey]),
+    };
+  });
+  const total = totalOf(
+    flows,
+    monthlyBreakdown.map(({ monthKey }) => monthKey),
+  );
+  return {
+    totalInvested: total.invested,
+    totalRedeemed: total.redeemed,
+    avgMonthlyInvestment: divide(total.invested, 12),
+    monthsWithInvestment: monthlyBreakdown.filter(({ invested }) => invested > 0).length,
+    monthsInWindow: 12,
+    periodStart: monthlyBreakdown[0]!.monthStart,
+    periodEnd: formatIsoDate(now),
+    monthlyBreakdown,
+  };
+}
+
+const END_OF_TIME = "9999-12-31";
+
+/** The net investment is what the units of that day had cost. A year has a point once it is over. */
+function netInvestmentTimeline(
+  folios: readonly FolioHistory[],
+  flows: Flows,
+  today: string,
+): InvestmentHistory["netInvestmentTimeline"] {
+  const histories = folios.map(withOpeningPurchase).filter((rows) => rows.length > 0);
+  const [earliest = today] = histories.map((rows) => rows[0]!.date).sort();
+  const years = generateAllFinancialYears(earliest, today).filter(
+    (year) => financialYearEndDate(year) <= today,
+  );
+  const days = [...years.map(financialYearEndDate), END_OF_TIME];
+  const held = days.map(() => 0);
+  for (const rows of histories)
+    for (const [index, cost] of costHeldOn(rows, days).entries())
+      held[index] = add(held[index]!, cost);
+
+  const netInvestment = held.at(-1)!;
+  const { currentMarketValue } = combineWorth(folios.map(({ details }) => folioWorth(details)));
+  const unrealizedGain = subtract(currentMarketValue, netInvestment);
+  return {
+    navAsOf: latestNavDate(folios),
+    fyPoints: years.map((year, index) => ({
+      fyLabel: formatFinancialYearLabel(year),
+      fyStartDate: financialYearStartDate(year),
+      fyEndDate: financialYearEndDate(year),
+      netInvestment: held[index]!,
+      ...totalOf(flows, generateMonthKeys(year)),
+    })),
+    today: {
+      netInvestment,
+      currentMarketValue,
+      unrealizedGain,
+      unrealizedGainPercent: netInvestment > 0 ? percentOf(unrealizedGain, netInvestment) : 0,
+      isGain: unrealizedGain >= 0,
+    },
+  };
+}

@@ -1,0 +1,49 @@
+/**
+ * What a stored transaction means for the figures. The sign of its units decides, not its type. How
+ * registrars print a returned payment, and units that leave without a sale, is known in this file only.
+ */
+import type { FundTransaction } from "../../../common/records/funds";
+
+export type Movement = Pick<FundTransaction, "date" | "type" | "amount" | "units" | "nav">;
+
+/** "moved" units leave the folio unsold, as when they go to a demat account. */
+export type MovementKind = "purchase" | "redemption" | "moved" | "payout" | "other";
+
+export function kindOf({ type, units, nav }: Movement): MovementKind {
+  if (!units) return type === "DIVIDEND_PAYOUT" ? "payout" : "other";
+  if (units > 0) return "purchase";
+  return type === "ADDITIONAL_ALLOTMENT" && !nav ? "moved" : "redemption";
+}
+
+/**
+ * Leaves out what was taken back, as when the payment for an instalment was returned: such a row has
+ * the type and the price of an earlier one and the opposite units. The latest such row went with it.
+ */
+export function withoutReversals<Row extends Movement>(rows: readonly Row[]): readonly Row[] {
+  const leaving = new Set<number>();
+  for (const { units, nav } of rows) if (units && units < 0 && nav) leaving.add(-units);
+  if (leaving.size === 0) return rows;
+
+  const reversed = new Set<Row>();
+  const open = new Map<string, Row[]>();
+  for (const row of rows) {
+    const { type, units, nav } = row;
+    if (!units || !nav || !leaving.has(Math.abs(units))) continue;
+    const earlier = open.get(`${type} ${nav} ${-units}`)?.pop();
+    if (earlier) {
+      reversed.add(earlier).add(row);
+      continue;
+    }
+    const key = `${type} ${nav} ${units}`;
+    const others = open.get(key);
+    if (others) others.push(row);
+    else open.set(key, [row]);
+  }
+  return reversed.size === 0 ? rows : rows.filter((row) => !reversed.has(row));
+}
+
+/** What a unit cost or brought; without it nothing can be said about the units. */
+export function priceOf({ nav, date }: Movement): number {
+  if (nav === null) throw new Error(`The transaction of ${date} has no NAV.`);
+  return nav;
+}

@@ -1,0 +1,65 @@
+/** What folios are worth now, and since the day before. No transaction is needed for it. */
+import { DecimalMath } from "../../../common/money";
+import type { FolioXirrDetails } from "../../../common/records/funds";
+import type { DayChange } from "../../../common/records/household";
+import { LEAST_HELD } from "./lots";
+
+const { add, divide, multiply, subtract } = DecimalMath;
+
+export interface Worth {
+  currentMarketValue: number;
+  dayChange: DayChange | null;
+}
+
+export function folioWorth(
+  details: Pick<FolioXirrDetails, "closingUnits" | "currentNav" | "prevNav">,
+): Worth {
+  const { closingUnits, currentNav, prevNav } = details;
+  const units = closingUnits < LEAST_HELD ? 0 : closingUnits;
+  return {
+    currentMarketValue: multiply(units, currentNav),
+    dayChange: holdingDayChange(units, currentNav, prevNav),
+  };
+}
+
+export function combineWorth(parts: readonly Worth[]): Worth {
+  return {
+    currentMarketValue: parts.reduce((sum, part) => add(sum, part.currentMarketValue), 0),
+    dayChange: combineDayChanges(parts),
+  };
+}
+
+function holdingDayChange(units: number, nav: number, previousNav: number | null) {
+  if (previousNav === null || !(units > 0)) return null;
+  const change = multiply(units, subtract(nav, previousNav));
+  return buildDayChange(change, multiply(units, previousNav));
+}
+
+/** Partial when something that has a value doesn't say how it changed. */
+function combineDayChanges(parts: readonly Worth[]): DayChange | null {
+  let change = 0;
+  let previous = 0;
+  for (const { dayChange } of parts) {
+    if (!dayChange) continue;
+    change = add(change, dayChange.valueChange);
+    previous = add(previous, dayChange.previousValue);
+  }
+  const isPartial = parts.some((part) => part.currentMarketValue > 0 && !part.dayChange);
+  return buildDayChange(change, previous, isPartial);
+}
+
+function buildDayChange(change: number, previous: number, partial = false): DayChange | null {
+  if (!(previous > 0)) return null;
+  return {
+    valueChange: change,
+    previousValue: previous,
+    currentValue: add(previous, change),
+    percentage: percentOf(change, previous),
+    partial,
+  };
+}
+
+/** 0 of nothing. */
+export function percentOf(part: number, whole: number): number {
+  return multiply(divide(part, whole), 100);
+}
