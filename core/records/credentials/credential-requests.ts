@@ -1,6 +1,5 @@
 /** What the window asks about saved logins. */
-import { type Feature, notBuiltYet } from "../../app/requests";
+import type { Feature } from "../../app/requests";
+import { CredentialVaultService } from "./credential-service";
 
-export const credentials: Feature = {
-  requests: { credentials: notBuiltYet },
-};
+export const credentials: Feature = { requests: { credentials: CredentialVaultService } };

@@ -1,5 +1,7 @@
 /** What the window asks about documents and their folders. */
 import type { Feature, RequestHandlers } from "../../app/requests";
+import { atSessionMoment } from "../../notices/session-moments";
+import { ensureFirstRunDefaults } from "../first-run-defaults";
 import { saveToFile } from "./document-export";
 import { getDocumentContent } from "./document-store";
 import {
@@ -39,4 +41,7 @@ const documentFolder: RequestHandlers<"documentFolder"> = {
   moveFile,
 };
 
-export const documents: Feature = { requests: { document, documentFolder } };
+export const documents: Feature = {
+  requests: { document, documentFolder },
+  start: () => void atSessionMoment("first-run-ended", ensureFirstRunDefaults),
+};

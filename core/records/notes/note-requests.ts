@@ -1,6 +1,5 @@
 /** What the window asks about notes. */
-import { type Feature, notBuiltYet } from "../../app/requests";
+import type { Feature } from "../../app/requests";
+import { NoteService } from "./note-service";
 
-export const notes: Feature = {
-  requests: { notes: notBuiltYet },
-};
+export const notes: Feature = { requests: { notes: NoteService } };

@@ -1,0 +1,73 @@
+/** A handful of notes, of which the home page shows the pinned one. */
+import { NOTES_MAX_COUNT } from "../../../common/note-bodies";
+import type { Note } from "../../../common/records/notes";
+import type { RecordResult } from "../../../common/records/results";
+import { logger } from "../../app/log";
+import type { RequestHandlers } from "../../app/requests";
+import { failureOf, Refusal } from "../refusal";
+import { NOT_SAVED, NoteRepository } from "./note-repository";
+
+const notes = new NoteRepository();
+
+export const NoteService: RequestHandlers<"notes"> = {
+  getById: (id) => notes.getById(id),
+  list: () => notes.listAll(),
+
+  create: ({ title, body }) =>
+    saved(() => {
+      if (notes.count() >= NOTES_MAX_COUNT)
+        throw new Refusal(
+          `You can have at most ${NOTES_MAX_COUNT} notes. Delete one to add another.`,
+        );
+      return notes.create(title, body);
+    }),
+  update: (id, changes) => saved(() => notes.update(id, changes)),
+  pin: (id) => saved(() => notes.setPinned(id, true)),
+  unpin: (id) => saved(() => notes.setPinned(id, false)),
+
+  delete(id) {
+    try {
+      return { success: notes.deleteById(id) };
+    } catch (error) {
+      return failureOf(error, "Unable to delete. Please try again.");
+    }
+  },
+
+  reorder(ids) {
+    try {
+      notes.reorder(ids);
+      return { success: true };
+    } catch (error) {
+      return failureOf(error, NOT_SAVED);
+    }
+  },
+};
+
+function saved(save: () => Note): RecordResult<{ note: Note }> {
+  try {
+    return { success: true, note: save() };
+  } catch (error) {
+    return failureOf(error, NOT_SAVED);
+  }
+}
+
+export const getPinned = (): Note | undefined => notes.getPinned();
+
+interface DefaultNote {
+  title: string;
+  body: string;
+  pinIfNoPinned?: boolean;
+}
+
+/** Never fails: a new vault is complete without it. */
+export function ensureDefaultNote({ title, body, pinIfNoPinned }: DefaultNote): void {
+  try {
+    if (notes.getByTitle(title)) return;
+    if (notes.count() >= NOTES_MAX_COUNT)
+      return logger.warn("Skipping default note — note limit reached", title);
+    const { id } = notes.create(title, body);
+    if (pinIfNoPinned && !notes.getPinned()) notes.setPinned(id, true);
+  } catch (error) {
+    logger.error("Failed to ensure default note", title, error);
+  }
+}

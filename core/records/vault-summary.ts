@@ -1,0 +1,25 @@
+/** How much of notes, documents and saved logins there is, for the home page. */
+import type { RecordResult } from "../../common/records/results";
+import { CredentialRepository } from "./credentials/credential-repository";
+import { DocumentRepository } from "./documents/document-repository";
+import { NoteRepository } from "./notes/note-repository";
+import { failureOf } from "./refusal";
+
+export interface VaultSummary {
+  notesCount: number;
+  documentsCount: number;
+  passwordsCount: number;
+}
+
+export function getPageSummary(): RecordResult<{ summary: VaultSummary }> {
+  try {
+    const summary = {
+      notesCount: new NoteRepository().count(),
+      documentsCount: new DocumentRepository().countActive(),
+      passwordsCount: new CredentialRepository().count(),
+    };
+    return { success: true, summary };
+  } catch (error) {
+    return failureOf(error, "Unable to load vault summary.");
+  }
+}
