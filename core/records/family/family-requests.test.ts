@@ -260,9 +260,10 @@ describe("a member is deleted", () => {
     family.addProfileEmail({ profileId: mary.id, emailId: drive });
     for (const { id: profileId } of [mary, ravi])
       family.addProfileEmail({ profileId, emailValue: "home@example.com" });
-    family.addProfileEmail({ profileId: mary.id, emailValue: "demat@example.com" });
-    family.addProfilePhone({ profileId: mary.id, phoneValue: "1" });
-    family.addProfilePhone({ profileId: mary.id, phoneValue: "2" });
+    for (const emailValue of ["demat@example.com", "folio@example.com", "own@example.com"])
+      family.addProfileEmail({ profileId: mary.id, emailValue });
+    for (const phoneValue of ["1", "2", "3"])
+      family.addProfilePhone({ profileId: mary.id, phoneValue });
     const idOf = (email: string) => emails.getEmail(email)?.id;
     db.exec(`
       INSERT INTO credentials (id, title) VALUES (1, 'CDSL');
@@ -270,19 +271,22 @@ describe("a member is deleted", () => {
         VALUES (${idOf("demat@example.com")}, 1, (SELECT id FROM phones WHERE phone = '1'));
       INSERT INTO mutual_fund_folios (id, folio_number, isin, created_at, updated_at)
         VALUES (1, '7', 'INF', '', '');
-      INSERT INTO mutual_fund_folio_pans (folio_id, pan_id) VALUES (1, ${pan})`);
+      INSERT INTO mutual_fund_folio_pans (folio_id, pan_id) VALUES (1, ${pan});
+      INSERT INTO mutual_fund_folio_emails SELECT 1, id, 0 FROM emails WHERE email LIKE 'folio%';
+      INSERT INTO mutual_fund_folio_phones SELECT 1, id, 0 FROM phones WHERE phone = '3'`);
 
     expect(remove()).toMatchObject({ status: "success" });
     expect(rows("SELECT email FROM emails ORDER BY email")).toEqual([
       "demat@example.com",
       "drive@gmail.com",
+      "folio@example.com",
       "home@example.com",
     ]);
     expect(emails.getAllEmailsWithBackupEnabled()).toMatchObject([{ id: drive }]);
     expect(rows("SELECT phone_id FROM demat_account_holders")).toEqual(
       rows("SELECT id FROM phones WHERE phone = '1'"),
     );
-    expect(rows("SELECT phone FROM phones")).toEqual(["1"]);
+    expect(rows("SELECT phone FROM phones ORDER BY phone")).toEqual(["1", "3"]);
     expect(family.getProfileContacts(ravi.id).emails).toHaveLength(1);
     expect(family.listUnlinkedPans()).toMatchObject([{ id: pan }]);
     expect(rows("SELECT COUNT(*) FROM document_links")).toEqual([0]);

@@ -12,6 +12,7 @@ import {
   getProfileById,
   getProfileByName,
   resolveForDematHolder,
+  resolveForEpfHolder,
   resolveFromEmailIfUnique,
   resolveFromPan,
 } from "./household-people";
@@ -141,5 +142,7 @@ describe("whom a statement or portal means", () => {
     expect(resolveForDematHolder(" asha RAO ", "ravi@rao.example")?.profileId).toBe(asha);
     expect(resolveForDematHolder("Asha K Rao", "ravi@rao.example")?.profileId).toBe(ravi);
     expect(resolveForDematHolder(null, " ")).toBeUndefined();
+    expect(resolveForEpfHolder(" asha RAO ")?.profileId).toBe(asha);
+    expect(resolveForEpfHolder("Asha K Rao")).toBeUndefined();
   });
 });

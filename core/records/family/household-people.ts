@@ -62,3 +62,7 @@ export const resolveForDematHolder = (
   name: string | null | undefined,
   email: string | null | undefined,
 ): ResolvedProfile | undefined => resolver.resolveForDematHolder(name, email);
+
+/** A provident-fund account names its member and no address. */
+export const resolveForEpfHolder = (name: string | null | undefined): ResolvedProfile | undefined =>
+  resolver.resolveFromExactName(name);

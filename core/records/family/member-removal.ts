@@ -47,7 +47,7 @@ export class MemberRemoval extends BaseRepository {
   /** What the user calls the first record that still names the member. */
   getBlockedProfileLinkDisplayName(profileId: number): string | undefined {
     for (const query of HOLDINGS) {
-      const label = this.get<{ label: string | null }>(query, [profileId])?.label?.trim();
+      const label = this.ask<{ label: string | null }>(query, profileId)?.label?.trim();
       if (label) return label;
     }
     return undefined;
@@ -74,7 +74,12 @@ export class MemberRemoval extends BaseRepository {
   private isEntityRetained(table: LinkedTable, entityId: number): boolean {
     if (links.getLinkByEntity(table, entityId)) return true;
     const places = NEEDED_BY[table] ?? [];
-    return places.some((place) => this.get(`SELECT 1 FROM ${place} LIMIT 1`, [entityId]));
+    return places.some((place) => this.ask(`SELECT 1 FROM ${place} LIMIT 1`, entityId));
+  }
+
+  /** Unlike `get` it fails when it can't tell: taken for "nobody", that would cost a record. */
+  private ask<Row>(query: string, id: number): Row | undefined {
+    return this.prepare(query).get(id) as Row | undefined;
   }
 
   private deleteEntityRow(table: LinkedTable, entityId: number): void {

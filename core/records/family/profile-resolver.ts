@@ -44,9 +44,4 @@ export class ProfileResolver extends BaseRepository {
     const byName = this.resolveFromExactName(name);
     return byName ?? (email?.trim() ? this.resolveFromEmailIfUnique(email) : undefined);
   }
-
-  /** A provident-fund account names no e-mail address. */
-  resolveForEpfHolder(name: string | null | undefined): ResolvedProfile | undefined {
-    return this.resolveFromExactName(name);
-  }
 }
