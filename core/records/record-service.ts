@@ -1,10 +1,10 @@
 /** What the window can do with the records of one kind; every outcome is an answer. */
 import type { HouseholdRecord, RecordFields } from "../../common/records/household";
-import type { CommandResult, Failure, RecordResult } from "../../common/records/results";
-import { logger } from "../app/log";
+import type { CommandResult, RecordResult } from "../../common/records/results";
 import { isUniqueViolation } from "../store/unique-violation";
 import type { Entry, LinkLists, RecordKind, StoredFields } from "./record-kind";
 import { RecordStore } from "./record-store";
+import { failureOf, Refusal } from "./refusal";
 
 type Plural<Key extends string> = Key extends `${infer Stem}y` ? `${Stem}ies` : `${Key}s`;
 
@@ -37,25 +37,13 @@ export function recordRequests<
 >(kind: RecordKind<Key, Row, Links>): RecordRequests<Key, Row, Links> {
   const store = new RecordStore(kind);
   const { one, all, undeleted = `Unable to delete ${one}.` } = kind.called;
-  const notFound = failure(`${capitalized(one)} not found.`);
+  const name = capitalized(kind.key);
   const plural = `${kind.key.replace(/y$/, "ie")}s`;
 
-  /** The database's own words go to the log only. */
-  function attempt<Payload extends object>(
-    sentence: string,
-    work: () => RecordResult<Payload>,
-  ): RecordResult<Payload> {
-    try {
-      return work();
-    } catch (error) {
-      if (isUniqueViolation(error)) {
-        const article = /^[aeiou]/.test(one) ? "An" : "A";
-        return failure(`${article} ${one} with this display name already exists.`);
-      }
-      logger.error(sentence, error);
-      return failure(sentence);
-    }
-  }
+  const found = <Answer>(answer: Answer | undefined): Answer => {
+    if (answer) return answer;
+    throw new Refusal(`${capitalized(one)} not found.`);
+  };
 
   function save(
     doing: "create" | "update",
@@ -63,40 +51,52 @@ export function recordRequests<
     lists: object[][],
     write: (record: StoredFields<Row>, links: Links) => Entry<Key, Row, Links> | undefined,
   ) {
-    return attempt(`Unable to ${doing} ${one}. Please try again.`, () => {
+    return answering(`Unable to ${doing} ${one}. Please try again.`, () => {
       const names = Object.keys(kind.links);
-      const links = Object.fromEntries(
-        names.map((name, at) => [name, lists[at]]),
-      ) as LinkLists as Links;
+      const links = Object.fromEntries(names.map((name, at) => [name, lists[at]])) as LinkLists;
       const record = tidied(kind, given);
-      if (!record.display_name) return failure("Please enter a display name.");
-      const broken = kind.check?.(record, links);
-      if (broken) return failure(broken);
-      const stored = write(...(kind.settle?.(record, links) ?? ([record, links] as const)));
-      return stored ? { success: true, ...stored } : notFound;
+      const broken = record.display_name
+        ? kind.check?.(record, links as Links)
+        : "Please enter a display name.";
+      if (broken) throw new Refusal(broken);
+      const settled = kind.settle?.(record, links as Links) ?? ([record, links as Links] as const);
+      try {
+        return found(write(...settled));
+      } catch (error) {
+        if (!isUniqueViolation(error)) throw error;
+        const article = /^[aeiou]/.test(one) ? "An" : "A";
+        throw new Refusal(`${article} ${one} with this display name already exists.`);
+      }
     });
   }
 
-  const name = capitalized(kind.key);
   return {
     [`list${capitalized(plural)}`]: () =>
-      attempt(`Unable to load ${all}.`, () => ({ success: true, [plural]: store.list() })),
+      answering(`Unable to load ${all}.`, () => ({ [plural]: store.list() })),
     [`get${name}`]: (id: number) =>
-      attempt(`Unable to load ${one}.`, () => {
-        const found = store.find(id);
-        return found ? { success: true, ...found } : notFound;
-      }),
+      answering(`Unable to load ${one}.`, () => found(store.find(id))),
     [`create${name}`]: (record: RecordFields<Row>, ...lists: object[][]) =>
       save("create", record, lists, (fields, links) => store.create(fields, links)),
     [`update${name}`]: (id: number, record: RecordFields<Row>, ...lists: object[][]) =>
       save("update", record, lists, (fields, links) => store.update(id, fields, links)),
     [`delete${name}`]: (id: number) =>
-      attempt(undeleted, () => {
-        const { wasThere, refusal } = store.delete(id);
-        if (refusal) return failure(refusal);
-        return wasThere ? { success: true } : notFound;
+      answering(undeleted, () => {
+        found(store.delete(id) || undefined);
+        return {};
       }),
   } as RecordRequests<Key, Row, Links>;
+}
+
+/** The database's own words go to the log only. */
+function answering<Payload extends object>(
+  otherwise: string,
+  work: () => Payload,
+): RecordResult<Payload> {
+  try {
+    return { success: true, ...work() };
+  } catch (error) {
+    return failureOf(error, otherwise);
+  }
 }
 
 function tidied<Key extends string, Row extends HouseholdRecord, Links extends LinkLists>(
@@ -111,10 +111,6 @@ function tidied<Key extends string, Row extends HouseholdRecord, Links extends L
     return [column, holds === "text" ? text || null : text];
   });
   return Object.fromEntries(fields);
-}
-
-function failure(error: string): Failure {
-  return { success: false, error };
 }
 
 function capitalized(text: string): string {

@@ -10,6 +10,7 @@ import type {
   RecordKind,
   StoredFields,
 } from "./record-kind";
+import { Refusal } from "./refusal";
 
 const BY_NAME = "ORDER BY display_name COLLATE NOCASE, id";
 
@@ -70,16 +71,16 @@ export class RecordStore<
   }
 
   /**
-   * Takes the record's attachments along; the documents stay. All of it happens or nothing, and
-   * nothing when something still needs the record: the answer says why then.
+   * Takes the record's attachments along; the documents stay. All of it happens or nothing, which is
+   * refused while something still needs the record.
    */
-  delete(id: number): { wasThere: boolean; refusal?: string } {
+  delete(id: number): boolean {
     return this.transaction(() => {
-      const refusal = this.kind.neededBy?.(id);
-      if (refusal) return { wasThere: true, refusal };
+      const reason = this.kind.neededBy?.(id);
+      if (reason) throw new Refusal(reason);
       const { changes } = this.run(`DELETE FROM ${this.kind.table} WHERE id = ?`, [id]);
       if (changes) documentCleanupForEntity(this.kind.table, id);
-      return { wasThere: changes > 0 };
+      return changes > 0;
     });
   }
 
