@@ -2,10 +2,16 @@
 import { differenceInCalendarDays, startOfDay } from "date-fns";
 import { parseIsoDateOnly } from "../dates";
 import type { FixedDeposit, RecurringDeposit, SavingsAccount } from "../records/deposits";
-import { calculateFdInterest, PAYOUT_TYPES, type PayoutType } from "./fixed-deposit";
+import {
+  calculateFdInterest,
+  type FdInterestEstimate,
+  PAYOUT_TYPES,
+  type PayoutType,
+} from "./fixed-deposit";
 import {
   calculateRdInterest,
   calculateRdSchedule,
+  type RdSchedule,
   type RdScheduleInput,
 } from "./recurring-deposit";
 import { normalizeTenure, type Tenure } from "./tenure";
@@ -97,7 +103,7 @@ export function resolveFdDepositContribution(
   };
 }
 
-function estimateStoredFd(deposit: FixedDeposit, moment: Date) {
+export function estimateStoredFd(deposit: FixedDeposit, moment: Date): FdInterestEstimate | null {
   const payout = parseFdPayout(deposit.interest_payout);
   const rate = deposit.interest_rate;
   if (rate === null) return null;
@@ -119,17 +125,14 @@ export function resolveRdDepositContribution(
   deposit: RecurringDeposit,
   moment: Date,
 ): DepositContribution | null {
-  const input = {
-    monthlyInstallment: deposit.monthly_installment ?? 0,
-    startDate: deposit.start_date ?? "",
-    maturityDate: deposit.maturity_date,
-    tenure: readTenure(deposit),
-  };
   const rate = deposit.interest_rate;
   const interest =
-    rate === null ? null : calculateRdInterest({ ...input, annualRatePercent: rate }, moment);
+    rate === null
+      ? null
+      : calculateRdInterest({ ...scheduleInput(deposit), annualRatePercent: rate }, moment);
   const estimate = interest?.ok ? interest.estimate : null;
-  const principalToDate = estimate?.totalDeposited ?? paidIn(input, moment);
+  const principalToDate =
+    estimate?.totalDeposited ?? scheduleStoredRd(deposit, moment)?.totalDeposited ?? 0;
 
   const maturityAmount =
     positiveAmount(deposit.maturity_amount) ?? estimate?.maturityAmount ?? null;
@@ -139,10 +142,19 @@ export function resolveRdDepositContribution(
   return { currentValue: currentValue ?? 0, principalToDate, maturityAmount };
 }
 
-/** Known without a rate. */
-function paidIn(input: RdScheduleInput, moment: Date): number {
-  const planned = calculateRdSchedule(input, moment);
-  return planned.ok ? planned.schedule.totalDeposited : 0;
+/** The instalments are known without a rate. */
+export function scheduleStoredRd(deposit: RecurringDeposit, moment: Date): RdSchedule | null {
+  const planned = calculateRdSchedule(scheduleInput(deposit), moment);
+  return planned.ok ? planned.schedule : null;
+}
+
+function scheduleInput(deposit: RecurringDeposit): RdScheduleInput {
+  return {
+    monthlyInstallment: deposit.monthly_installment ?? 0,
+    startDate: deposit.start_date ?? "",
+    maturityDate: deposit.maturity_date,
+    tenure: readTenure(deposit),
+  };
 }
 
 export function resolveFdMonthlyIncomeContribution(
