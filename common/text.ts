@@ -5,6 +5,11 @@ export function toTitleCase(text: string | null | undefined): string {
   return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase()).join(" ");
 }
 
+/** Only the first letter: "driving license" where a sentence begins. */
+export function capitalized(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
 export function normalizeEmail(text: string): string {
   return text.trim().toLowerCase();
 }

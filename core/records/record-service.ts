@@ -1,6 +1,7 @@
 /** What the window can do with the records of one kind; every outcome is an answer. */
 import type { HouseholdRecord, RecordFields } from "../../common/records/household";
 import type { CommandResult, RecordResult } from "../../common/records/results";
+import { capitalized } from "../../common/text";
 import { isUniqueViolation } from "../store/unique-violation";
 import type { Entry, LinkLists, RecordKind, StoredFields } from "./record-kind";
 import { RecordStore } from "./record-store";
@@ -111,8 +112,4 @@ function tidied<Key extends string, Row extends HouseholdRecord, Links extends L
     return [column, holds === "text" ? text || null : text];
   });
   return Object.fromEntries(fields);
-}
-
-function capitalized(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
 }

@@ -12,11 +12,6 @@ export function refused(message: string): Refused {
   return { status: "error", message };
 }
 
-/** "driving license" where a sentence begins. */
-export function capitalized(text: string): string {
-  return text.charAt(0).toUpperCase() + text.slice(1);
-}
-
 /** A failure that the user can't read is answered with `otherwise`; the log gets all of them. */
 export function answering<Payload extends object>(
   failed: string,

@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, test } from "vitest";
 import type { FamilyProfile, FamilyResult } from "../../../common/records/family";
+import { capitalized } from "../../../common/text";
 import { passLogsOn } from "../../app/log";
 import type { Connection } from "../../store/connection";
 import { openTestVault } from "../../store/test-vault";
@@ -94,7 +95,7 @@ describe("an identity document", () => {
       family[`addProfile${operation}`]({ profileId, ...request } as never);
     const removeIt = () => family[`removeProfile${operation}`](profileId);
     const listFree = () => family[`listUnlinked${operation}s`]();
-    const Called = called.charAt(0).toUpperCase() + called.slice(1);
+    const Called = capitalized(called);
 
     expect(addIt({ [`${field}Value`]: " " })).toMatchObject({ status: "error" });
     const added = succeeded(addIt({ [`${field}Value`]: " ab12 " }));

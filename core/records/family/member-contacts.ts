@@ -1,8 +1,8 @@
 /** A member's e-mail addresses and phone numbers, which several members can share. */
 import type { ContactsChanged, ProfileContacts } from "../../../common/records/family";
-import { isFiniteNumber } from "../../../common/text";
+import { capitalized, isFiniteNumber } from "../../../common/text";
 import { EmailRepository } from "../../sync/google/email-accounts";
-import { answering, capitalized, refused } from "./family-answer";
+import { answering, refused } from "./family-answer";
 import { PhoneRepository } from "./phones";
 import { ProfileLinkRepository } from "./profile-links";
 import { ProfileRepository } from "./profiles";

@@ -5,9 +5,9 @@ import type {
   IdentityRemoved,
   ProfileIdentity,
 } from "../../../common/records/family";
-import { isFiniteNumber } from "../../../common/text";
+import { capitalized, isFiniteNumber } from "../../../common/text";
 import { Refusal } from "../refusal";
-import { answering, capitalized, refused } from "./family-answer";
+import { answering, refused } from "./family-answer";
 import { IdentityRepository, type IdentityTable } from "./identity-documents";
 import { MemberRemoval } from "./member-removal";
 import { ProfileLinkRepository } from "./profile-links";
