@@ -20,5 +20,5 @@ export function failureOf(error: unknown, otherwise: string): Failure {
 /** Refuses with this sentence because of a failure that only the log gets to see. */
 export function refuse(sentence: string, cause: unknown): never {
   logger.error(sentence, cause);
-  throw new Refusal(sentence);
+  throw new Refusal(sentenceOf(cause, sentence));
 }

@@ -1,9 +1,9 @@
 /** A copy of a document for use outside of the vault. */
 import type { DocumentSaveResult } from "../../../common/records/documents";
-import { DISK_FULL, isDiskFull } from "../../app/disk-full";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
 import { storeDocumentFile } from "../../sync/backup/document-files";
+import { failureOf } from "../refusal";
 import { getDocumentContent } from "./document-store";
 
 export async function saveToFile(documentId: string): Promise<DocumentSaveResult> {
@@ -20,7 +20,6 @@ export async function saveToFile(documentId: string): Promise<DocumentSaveResult
     logger.info("Document saved to file", documentId, savedPath);
     return { success: true, savedPath };
   } catch (error) {
-    logger.error("Document save write failed", error);
-    return { success: false, error: isDiskFull(error) ? DISK_FULL : "Failed to write file" };
+    return failureOf(error, "Failed to write file");
   }
 }
