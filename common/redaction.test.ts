@@ -81,3 +81,11 @@ test("writes bytes as their number, times as text, and survives a record that ho
     self: "[Circular]",
   });
 });
+
+test("shows only the ends of a PAN, wherever in a text it stands", () => {
+  const error = new Error("Failed to link new PAN ABCDE1234F to profile 7");
+  expect(redactSensitive([error, { abcde1234f: "x/ABCDE1234F_1", isin: "INF000A01AA1" }])).toEqual([
+    expect.objectContaining({ message: "Failed to link new PAN AB******4F to profile 7" }),
+    { "ab******4f": "x/AB******4F_1", isin: "INF000A01AA1" },
+  ]);
+});

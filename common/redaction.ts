@@ -28,7 +28,7 @@ export function redactSensitive(value: unknown): unknown {
 }
 
 function redact(value: unknown, parents: object[]): unknown {
-  if (typeof value === "string") return shortenWebAddresses(value);
+  if (typeof value === "string") return redactText(value);
   if (typeof value === "bigint") return String(value);
   if (typeof value !== "object" || value === null) return value;
   if (parents.includes(value)) return "[Circular]";
@@ -47,7 +47,7 @@ function redact(value: unknown, parents: object[]): unknown {
     return redact(value.toJSON(), within);
   return Object.fromEntries(
     Object.entries(value).map(([name, field]) => [
-      name,
+      redactText(name),
       isSensitive(name) && typeof field !== "boolean" ? "[REDACTED]" : redact(field, within),
     ]),
   );
@@ -70,6 +70,15 @@ function wordsOf(fieldName: string): string[] {
     .replace(/([A-Z])([A-Z][a-z])/g, "$1 $2")
     .toLowerCase()
     .split(/[^a-z]+/);
+}
+
+function redactText(text: string): string {
+  return shortenPans(shortenWebAddresses(text));
+}
+
+/** The number by which the tax office knows somebody: "ABCDE1234F" becomes "AB******4F". */
+function shortenPans(text: string): string {
+  return text.replace(/(?<![a-z0-9])([a-z]{2})[a-z]{3}\d{3}(\d[a-z])(?![a-z0-9])/gi, "$1******$2");
 }
 
 /** Paths and queries carry codes, tokens and account names; only the pages' own are harmless. */

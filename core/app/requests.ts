@@ -23,6 +23,13 @@ export type GroupName = keyof Requests;
 /** All handlers of a group. Each gets the operation's arguments and answers at once or later. */
 export type RequestHandlers<Group extends GroupName> = HandlersOf<Requests[Group]>;
 
+/**
+ * The answer to a change while the application is read-only. A handler gives it too when it had to
+ * wait for something and may no longer change anything then.
+ */
+export const BLOCKED = { blocked: true } as const;
+export type Blocked = typeof BLOCKED;
+
 type HandlersOf<Group> = {
   readonly [Name in keyof Group]: Group[Name] extends (...args: infer Args) => infer Answer
     ? (...args: Args) => Answer | Promise<Answer>
@@ -31,8 +38,8 @@ type HandlersOf<Group> = {
 
 /** Some handlers of a group whose operations belong to several services. */
 type SomeOf<Group> = {
-  readonly [Name in keyof Group]?: Group[Name] extends (...args: never[]) => unknown
-    ? Group[Name]
+  readonly [Name in keyof Group]?: Group[Name] extends (...args: infer Args) => infer Answer
+    ? (...args: Args) => Answer | Promise<Awaited<Answer> | Blocked>
     : SomeOf<Group[Name]> | typeof notBuiltYet;
 };
 
@@ -144,6 +151,6 @@ export class RequestRegistry {
     }
     const primaryBlockingGate = this.writes.blockingGate();
     logger.debug("writeGuard: blocked write on channel=%s", name, { primaryBlockingGate });
-    return { blocked: true };
+    return BLOCKED;
   }
 }

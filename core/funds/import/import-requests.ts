@@ -1,9 +1,20 @@
 /** Takes a fund statement into the vault, and keeps the prices of what it brought up to date. */
-import { type Feature, notBuiltYet } from "../../app/requests";
+import { isNonEmptyString } from "../../../common/text";
+import type { Feature } from "../../app/requests";
 import { provideDailyServices } from "../../notices/daily-updates";
+import { staySignedInDuring } from "../../security/stay-signed-in";
 import { updateAllNavs } from "../prices/nav-update";
+import { processStatement } from "./statement-import";
 
 export const statementImport: Feature = {
-  requests: { file: notBuiltYet },
+  requests: {
+    file: {
+      processStatement({ filePath, password }) {
+        if (!isNonEmptyString(filePath))
+          return { success: false, error: "Invalid file path received" };
+        return staySignedInDuring(() => processStatement(filePath, password ?? ""));
+      },
+    },
+  },
   start: () => provideDailyServices({ updateAllNavs }),
 };

@@ -3,24 +3,11 @@
  * spoilt one is either refused or still adds up. STATEMENT_ROUNDS tries more of them.
  */
 import { beforeAll, describe, expect, it } from "vitest";
-import type {
-  ParsedFolio,
-  ParsedStatement,
-  ParsedTransaction,
-} from "../../../common/records/statements";
-import {
-  DESCRIPTIONS,
-  randomStatement,
-  seededChance,
-} from "../../../standins/statements/random-statement";
+import type { ParsedStatement } from "../../../common/records/statements";
+import { randomStatement, seededChance } from "../../../standins/statements/random-statement";
+import { readingOf } from "../../../standins/statements/reading-of";
 import { longStatement, smallStatement } from "../../../standins/statements/small-statement";
-import {
-  computeFolio,
-  type SampleFolio,
-  type SampleStatement,
-  summarize,
-  totalsOf,
-} from "../../../standins/statements/statement";
+import type { SampleStatement } from "../../../standins/statements/statement";
 import { drawStatement } from "../../../standins/statements/statement-pdf";
 import { useTestPlatform } from "../../platform/test-platform";
 import { CasStatementParser } from "./cas-parser";
@@ -178,63 +165,4 @@ function expectToAddUp({ mutualFunds, portfolioSummary }: ParsedStatement): void
   }
   expect(Math.abs(totals.cost - portfolioSummary.totalCostValue)).toBeLessThan(0.1001);
   expect(Math.abs(totals.market - portfolioSummary.totalMarketValue)).toBeLessThan(0.1001);
-}
-
-// --- what the reader should find -----------------------------------------------------------------
-
-const TYPES = new Map(Object.values(DESCRIPTIONS).flat());
-
-function readingOf(sample: SampleStatement): ParsedStatement {
-  const fundHouses = summarize(sample);
-  const { costValue, marketValue } = totalsOf(fundHouses);
-  return {
-    statementMeta: {
-      type: "CAMSKFINTECH",
-      type_display_name: "CAMS + KFintech",
-      category: "CONSOLIDATED",
-      category_display_name: "Consolidated Account Statement",
-      period: sample.period,
-      contact: sample.investor,
-    },
-    portfolioSummary: {
-      rows: fundHouses.map((each) => ({
-        mutualFund: each.fundHouse,
-        costValue: each.costValue,
-        marketValue: each.marketValue,
-      })),
-      totalCostValue: costValue,
-      totalMarketValue: marketValue,
-    },
-    mutualFunds: fundHouses.map(({ fundHouse, folios }) => ({
-      mutualFund: fundHouse,
-      folios: folios.map((folio) => readingOfFolio(folio, sample.period)),
-    })),
-  };
-}
-
-function readingOfFolio(folio: SampleFolio, { from, to }: SampleStatement["period"]): ParsedFolio {
-  const { balances, closingUnits, costValue, marketValue } = computeFolio(folio);
-  const { folioNumber, investorName, pan, schemeName, isin, advisor, registrar } = folio;
-  return {
-    ...{ folioNumber, investorName, pan, schemeName, isin, advisor, registrar },
-    panStatus: pan ? "OK" : "",
-    kycStatus: "OK",
-    nominees: folio.nominees ?? [],
-    openingUnitBalance: { date: from, value: folio.opening.units },
-    closingUnitBalance: { date: to, value: closingUnits },
-    nav: folio.nav,
-    totalCostValue: { date: to, value: costValue },
-    totalMarketValue: { date: folio.nav.date, value: marketValue },
-    transactions: folio.transactions.map((transaction, index): ParsedTransaction => {
-      const { date, description } = transaction;
-      return {
-        ...{ date, description },
-        type: TYPES.get(description) ?? "PURCHASE",
-        amount: "amount" in transaction ? transaction.amount : 0,
-        units: "units" in transaction ? transaction.units : 0,
-        nav: "nav" in transaction ? transaction.nav : 0,
-        balance: balances[index] ?? 0,
-      };
-    }),
-  };
 }

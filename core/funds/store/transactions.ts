@@ -10,7 +10,8 @@ import type { ImportSaveResult, ParsedTransaction } from "../../../common/record
 import { BaseRepository } from "../../store/base-repository";
 import { timestamp } from "./fund-rows";
 
-export type StoredTransaction = Omit<FundTransaction, "folio_number" | "scheme_name" | "amc_name">;
+/** What tells one transaction of a folio from another. */
+export type StoredTransaction = Pick<FundTransaction, "date" | "units" | "amount">;
 
 export interface TransactionToSave extends ParsedTransaction {
   folioId: number;
@@ -58,11 +59,21 @@ export class TransactionRepository extends BaseRepository {
     return { id: Number(lastInsertRowid), result: { status: "created" } };
   }
 
-  /** The earliest first; those of one day as the statements list them. */
+  /** The earliest first. */
   getTransactionsByFolio(folioId: number): StoredTransaction[] {
-    return this.all("SELECT * FROM mutual_fund_transactions WHERE folio_id = ? ORDER BY date, id", [
-      folioId,
-    ]);
+    return this.all(
+      "SELECT date, units, amount FROM mutual_fund_transactions WHERE folio_id = ? ORDER BY date",
+      [folioId],
+    );
+  }
+
+  /** Null while the folio has no transaction. */
+  getTotalUnits(folioId: number): number | null {
+    const row = this.get<{ units: number | null }>(
+      "SELECT SUM(units) AS units FROM mutual_fund_transactions WHERE folio_id = ?",
+      [folioId],
+    );
+    return row?.units ?? null;
   }
 
   getRecentTransactions(query: TransactionQuery): RecentTransactionsResult {

@@ -1,0 +1,70 @@
+/** Finds the member of the family behind a PAN, or adds one. */
+import type { SaveOutcome } from "../../../common/records/statements";
+import { toTitleCase } from "../../../common/text";
+import {
+  createLink,
+  createOrUpdatePan,
+  createProfile,
+  getLinksByProfileAndType,
+  getPanByPanNumber,
+  getProfileById,
+  getProfileByName,
+  resolveFromPan,
+} from "../../records/family/household-people";
+import { DatabaseService } from "../../store/database";
+import { isSentence, SOMETHING_FAILED } from "./failure-sentence";
+
+export interface Investor {
+  panId: number;
+  /** Absent when it can't be told whose PAN it is. */
+  profileId?: number;
+  outcome: SaveOutcome;
+}
+
+export function findOrAddInvestor(pan: string, investorName: string): Investor {
+  const known = getPanByPanNumber(pan);
+  if (known) {
+    const outcome: SaveOutcome = { status: "upToDate" };
+    const holder = resolveFromPan(pan);
+    if (holder) return { panId: known.id, profileId: holder.profileId, outcome };
+    const profileId = findMemberWithoutPan(investorName);
+    if (profileId !== undefined) linkPan(profileId, known.id, `existing PAN ${pan}`);
+    return { panId: known.id, profileId, outcome };
+  }
+  const profileId = findMemberWithoutPan(investorName) ?? addMember(investorName);
+  const { id: panId, result } = createOrUpdatePan(pan, investorName);
+  linkPan(profileId, panId, `new PAN ${pan}`);
+  const newValue = getProfileById(profileId)?.name;
+  const linked = { field: "Linked profile", oldValue: "None", newValue };
+  const outcome = { ...result, changes: [linked, ...(result.changes ?? [])] };
+  return { panId, profileId, outcome };
+}
+
+/** Somebody of that name who has a PAN already is somebody else. */
+function findMemberWithoutPan(investorName: string): number | undefined {
+  const name = toTitleCase(investorName);
+  if (!name) throw new Error("Investor name is required to resolve profile for PAN.");
+  const member = getProfileByName(name);
+  const isFree = member && getLinksByProfileAndType(member.id, "pans").length === 0;
+  return isFree ? member.id : undefined;
+}
+
+function addMember(investorName: string): number {
+  const name = toTitleCase(investorName);
+  let free = name;
+  for (let number = 2; getProfileByName(free); number++) free = `${name} (${number})`;
+  const id = createProfile({ name: free });
+  // A full disk ends the whole transaction, and the member's folder may have met one in silence. What
+  // is written from here on would stay.
+  if (!DatabaseService.getInstance().getDatabase().inTransaction) throw new Error(SOMETHING_FAILED);
+  return id;
+}
+
+function linkPan(profileId: number, panId: number, called: string): void {
+  try {
+    createLink(profileId, "pans", panId, true);
+  } catch (error) {
+    if (!isSentence(error)) throw error;
+    throw new Error(`Failed to link ${called} to profile ${profileId}: ${error.message}`);
+  }
+}

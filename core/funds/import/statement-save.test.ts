@@ -1,0 +1,196 @@
+import { beforeEach, describe, expect, test } from "vitest";
+import type { ParsedStatement } from "../../../common/records/statements";
+import { readingOf } from "../../../standins/statements/reading-of";
+import { smallStatement, trade } from "../../../standins/statements/small-statement";
+import type { SampleFolio, SampleTransaction } from "../../../standins/statements/statement";
+import type { Connection } from "../../store/connection";
+import { openTestVault, type TestVault } from "../../store/test-vault";
+import { MutualFundFolioProfileRepository } from "../store/folio-owners";
+import { saveStatement } from "./statement-save";
+
+let vault: TestVault;
+let db: Connection;
+
+beforeEach(async () => {
+  vault = await openTestVault();
+  db = vault.database.getDatabase();
+});
+
+type Changed = Partial<SampleFolio>;
+
+/** The small statement with this period, and with a folio for each of these changes. */
+function statement(folios: Changed[] = [{}], period = smallStatement().period): ParsedStatement {
+  const small = smallStatement();
+  const { nav, ...folio } = small.folios[0]!;
+  return readingOf({
+    ...small,
+    period,
+    folios: folios.map((changed) => ({ ...folio, nav, ...changed })),
+  });
+}
+
+const save = (parsed: ParsedStatement) => saveStatement(parsed, new Map()).processingResult;
+const rows = (sql: string) => db.prepare(sql).raw().all();
+const buy = (date: string, units: number) => trade(date, "Purchase", units * 10, units, 10);
+
+/** Everything in the vault, table by table. */
+function everything() {
+  const tables = db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all();
+  return Object.fromEntries(tables.map((name) => [name, rows(`SELECT * FROM ${name}`)]));
+}
+
+const OWNERS = `SELECT folio_number, name FROM mutual_fund_folios f
+  LEFT JOIN mutual_fund_folio_profiles ON folio_id = f.id
+  LEFT JOIN profiles p ON p.id = profile_id ORDER BY f.id`;
+
+test("a statement brings in its folio, its transactions and a new member who owns it", () => {
+  const result = save(statement());
+  expect(rows(OWNERS)).toEqual([["1234567/89", "Asha Rao"]]);
+  expect(result).toMatchObject({
+    statementMeta: { contact: { email: { value: "asha.rao@example.in", status: "created" } } },
+    investorAccounts: {
+      ABCDE1234F: {
+        status: "created",
+        name: "ASHA RAO",
+        changes: [{ field: "Linked profile", oldValue: "None", newValue: "Asha Rao" }],
+      },
+    },
+    amcs: { "Alpha Mutual Fund": { status: "created" } },
+    transactions: { summary: { created: 4, ignored: 0 } },
+  });
+  expect(rows("SELECT status, period_from, source FROM mutual_fund_statements")).toEqual([
+    ["SUCCESS", "2023-04-01", "UPLOAD"],
+  ]);
+
+  const before = everything();
+  const again = save(statement());
+  const after = everything();
+  expect(again.folios["Alpha Mutual Fund"]?.upToDate).toHaveLength(1);
+  expect(again.transactions.summary).toEqual({ created: 0, ignored: 4 });
+  const grown = Object.keys(after).filter((name) => after[name]!.length > before[name]!.length);
+  expect(grown).toEqual(["mutual_fund_statements", "mutual_fund_folio_statements"]);
+});
+
+describe("a later statement", () => {
+  const period = (from: string, to: string) => ({ from, to });
+  const first = [buy("2023-04-10", 100), buy("2023-06-10", 100)];
+  const early = period("2023-04-01", "2023-06-10");
+  const late = period("2023-04-01", "2024-03-31");
+  const opening = (units: number) => ({ units, cost: units * 10 });
+
+  test.each<[string, SampleTransaction[], units: number, created: number, ignored: number]>([
+    ["goes on behind the stored days", [...first, buy("2023-07-01", 5)], 205, 1, 2],
+    ["brings what was booked late", [...first, buy("2023-06-10", 50)], 250, 1, 2],
+    ["brings a second one just like the first", [...first, buy("2023-06-10", 100)], 300, 1, 2],
+    // Printed in another way, the stored ones are still the same.
+    ["lists a known day differently", [buy("2023-04-10", 200), buy("2023-07-01", 5)], 205, 1, 1],
+  ])("%s", (_, transactions, units, created, ignored) => {
+    save(statement([{ transactions: first }], early));
+    const result = save(statement([{ transactions }], late));
+    expect(result.transactions.summary).toEqual({ created, ignored });
+    expect(rows("SELECT SUM(units) FROM mutual_fund_transactions")).toEqual([[units]]);
+  });
+
+  test("may reach further back", () => {
+    const old = statement([{ opening: opening(100), transactions: [first[1]!] }], {
+      from: "2023-06-01",
+      to: "2023-06-10",
+    });
+    save(old);
+    expect(save(statement([{ transactions: first }], early)).transactions.summary).toEqual({
+      created: 1,
+      ignored: 1,
+    });
+  });
+
+  test("that leaves a gap is ignored for that folio only", () => {
+    save(statement([{ transactions: first }], early));
+    const second = { folioNumber: "2", transactions: [buy("2024-05-01", 1)] };
+    const gap = { opening: opening(200), transactions: [buy("2024-05-01", 1)] };
+    const result = save(statement([gap, second], period("2024-04-01", "2024-06-30")));
+    const { created, ignored } = result.folios["Alpha Mutual Fund"]!;
+    expect([created, ignored].map(([folio]) => folio?.folioNumber)).toEqual(["2", "1234567/89"]);
+    expect(result.transactions.summary).toEqual({ created: 1, ignored: 1 });
+  });
+});
+
+describe("whose folio it is", () => {
+  const RAVI = { investorName: "RAVI  RAO", folioNumber: "1" };
+  const other = (folioNumber: string, pan: string) => ({ ...RAVI, folioNumber, pan });
+
+  test("two new PANs with one name belong to two people", () => {
+    save(statement([other("1", "AAAPR1111A"), other("2", "BBBPR2222B"), other("3", "AAAPR1111A")]));
+    expect(rows(OWNERS)).toEqual([
+      ["1", "Ravi Rao"],
+      ["2", "Ravi Rao (2)"],
+      ["3", "Ravi Rao"],
+    ]);
+  });
+
+  test("a known PAN without a holder goes to the member of that name, if she has none", () => {
+    db.exec("INSERT INTO pans (pan) VALUES ('ABCDE1234F'), ('AAAPR1111A')");
+    db.exec("INSERT INTO profiles (name) VALUES ('Asha Rao')");
+    save(statement([{}, other("1", "AAAPR1111A")]));
+    expect(rows(OWNERS)).toEqual([
+      ["1234567/89", "Asha Rao"],
+      ["1", null],
+    ]);
+  });
+
+  test("without a PAN it waits for the e-mail's only member, who may come later", () => {
+    save(statement([other("1", ""), {}]));
+    expect(rows(OWNERS)).toEqual([
+      ["1", "Asha Rao"],
+      ["1234567/89", "Asha Rao"],
+    ]);
+  });
+
+  test("what the user has set by hand stays", () => {
+    save(statement());
+    db.exec("INSERT INTO profiles (id, name) VALUES (9, 'Vikram Rao')");
+    new MutualFundFolioProfileRepository().setFromUser(1, 9);
+    save(statement());
+    expect(rows(OWNERS)).toEqual([["1234567/89", "Vikram Rao"]]);
+  });
+});
+
+describe("nothing at all is saved", () => {
+  const refused = (parsed: ParsedStatement, reason: string) => {
+    const before = everything();
+    expect(() => save(parsed)).toThrow(reason);
+    expect(everything()).toEqual(before);
+  };
+
+  test("when the last folio's units are off by a thousandth", () => {
+    const parsed = statement([{}, { folioNumber: "2" }]);
+    parsed.mutualFunds[0]!.folios[1]!.closingUnitBalance.value! += 0.001;
+    refused(parsed, "Error in validating folio transactions. Please try again with a valid file.");
+  });
+
+  test.each([
+    ["from", "period_from"],
+    ["to", "period_to"],
+  ] as const)("when it isn't told %s which day it goes", (end, column) => {
+    const parsed = statement();
+    parsed.statementMeta.period[end] = "";
+    refused(parsed, `Statement ${column} must be in YYYY-MM-DD format.`);
+  });
+
+  test("when a PAN has no name", () => {
+    const nobody = { investorName: " ", pan: "AAAPR1111A" };
+    refused(statement([{}, nobody]), "Investor name is required to resolve profile for PAN.");
+  });
+
+  // What a full disk does: the engine ends the transaction, while the folder's failure is only logged.
+  test("when the transaction ends in silence", () => {
+    db.exec(`CREATE TRIGGER full BEFORE INSERT ON document_folders
+      BEGIN SELECT RAISE(ROLLBACK, 'disk full'); END`);
+    refused(statement(), "Failed to process PDF. Please try again.");
+  });
+});
+
+test("names in a statement can't reach into the program", () => {
+  const schemeName = "__proto__";
+  expect(save(statement([{ schemeName }])).transactions.summary.created).toBe(4);
+  expect(({} as Record<string, unknown>)["1234567/89"]).toBeUndefined();
+});
