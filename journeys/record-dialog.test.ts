@@ -1,0 +1,165 @@
+/** Records are added, edited and looked at in one dialog; a made-up kind of record stands for all. */
+import type { BrowserContext, Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { serveSamples } from "../standins/samples/server";
+import { openSystemBrowser } from "./app";
+
+let server: Awaited<ReturnType<typeof serveSamples>>;
+let browser: BrowserContext;
+let page: Page;
+
+beforeAll(async () => {
+  server = await serveSamples(process.cwd());
+  browser = await openSystemBrowser();
+  page = await browser.newPage();
+  await page.goto(server.url);
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+beforeEach(async () => {
+  await page.goto(`${server.url}/index.html`);
+});
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const field = (name: string) => page.getByRole("textbox", { name });
+const dialog = () => page.getByRole("dialog");
+const requests = (outcome: string) => page.evaluate(`samples.outcome = "${outcome}"`);
+const answer = () => page.evaluate("samples.answer()");
+
+/** What was sent to the core to change something. */
+const sent = async (operation: string) => {
+  const all = (await page.evaluate("samples.sent")) as { operation: string; args: unknown[] }[];
+  return all.filter((request) => request.operation === operation).map(({ args }) => args);
+};
+
+test("a record that can't be loaded can't be overwritten either", async () => {
+  await requests("fail");
+  for (const [open, change] of [
+    ["Edit the locker", "Update locker"],
+    ["View the locker", "Edit"],
+  ] as const) {
+    await button(open).click();
+    await dialog().getByRole("alert").getByText("The vault is locked").waitFor();
+    expect(await button(change).isDisabled()).toBe(true);
+    await page.keyboard.press("Escape");
+  }
+});
+
+test("an amount is sent as the number it means, and never without one that was typed", async () => {
+  await button("Edit the locker").click();
+  await field("Current balance").fill("1.25 lakh");
+  await button("Update locker").click();
+  await dialog()
+    .getByRole("alert")
+    .getByText("Please enter a valid number for current balance.")
+    .waitFor();
+  expect(await sent("lockers.update")).toEqual([]);
+
+  await field("Current balance").fill("1,50,000");
+  await field("Yearly rise").fill(" ");
+  await button("Update locker").click();
+  await page.getByText("Bank locker updated.").waitFor();
+  expect(await sent("lockers.update")).toEqual([
+    [
+      7,
+      {
+        display_name: "Canara Bank locker",
+        bank_name: "Canara Bank",
+        size: "large",
+        current_balance: 150_000,
+        rented_on: "2024-03-12",
+        yearly_rise: null,
+        locker_number: "C-0412-77",
+        notes: expect.stringContaining("One is with Savitri."),
+      },
+      [
+        { profile_id: 2, role: "owner", display_order: 0 },
+        { profile_id: 1, role: "owner", display_order: 1 },
+      ],
+    ],
+  ]);
+  expect(await dialog().count()).toBe(0);
+});
+
+test("a refused change leaves everything as it was, without a word", async () => {
+  await button("Edit the locker").click();
+  await field("Display name").fill("Locker at the corner");
+  await requests("are refused");
+  await button("Update locker").click();
+  await expect.poll(async () => (await sent("lockers.update")).length).toBe(1);
+  await expect.poll(() => button("Update locker").isEnabled()).toBe(true);
+  expect(await field("Display name").inputValue()).toBe("Locker at the corner");
+  expect(await page.getByRole("alert").getByText(/\S/).count()).toBe(0);
+});
+
+test("nothing closes the dialog while it saves", async () => {
+  await button("View the locker").click();
+  await button("Edit").dblclick();
+  await field("Display name").fill("Locker at the corner");
+  expect(await sent("lockers.update")).toEqual([]);
+  expect(await sent("lockers.get")).toHaveLength(1);
+
+  await requests("stay open");
+  await button("Update locker").click();
+  await page.keyboard.press("Escape");
+  await page.mouse.click(5, 300);
+  expect(await button("Cancel").isDisabled()).toBe(true);
+  await answer();
+  await dialog().waitFor({ state: "detached" });
+});
+
+test("a late answer never fills the next record's dialog", async () => {
+  await requests("stay open");
+  await button("Edit the locker").click();
+  await page.getByRole("progressbar", { name: "Loading" }).waitFor();
+  await page.keyboard.press("Escape");
+  await button("Add a locker").click();
+  await answer();
+  await field("Locker number").fill("C-1");
+  expect(await field("Display name").inputValue()).toBe("");
+});
+
+test.each([768, 1600])("at %i pixels the keyboard alone picks people", async (width) => {
+  await page.setViewportSize({ width, height: 800 });
+  await button("Add a locker").focus();
+  await page.keyboard.press("Enter");
+  const owners = page.getByRole("button", { name: "Owners" });
+  while (!(await owners.evaluate((opener) => opener === document.activeElement)))
+    await page.keyboard.press("Tab");
+  for (const name of ["Arun Iyer", "Meera Iyer"]) {
+    await page.keyboard.press("Enter");
+    await page.getByRole("menuitem", { name }).waitFor();
+    await page.keyboard.press("Enter");
+    await page.getByRole("menu").waitFor({ state: "detached" });
+  }
+  const primary = () => dialog().getByText("Primary", { exact: true }).locator("../..");
+  expect(await primary().textContent()).toContain("Arun Iyer");
+  for (const key of ["Shift+Tab", "Shift+Tab", "Enter"]) await page.keyboard.press(key);
+  expect(await primary().textContent()).toContain("Meera Iyer");
+  // The keyboard goes on from the same field.
+  expect(await owners.evaluate((opener) => opener === document.activeElement)).toBe(true);
+});
+
+test("a member added on the way joins the record's people, once", async () => {
+  await button("Edit the locker").click();
+  await page.getByRole("button", { name: "Owners" }).click();
+  await page.getByRole("menuitem", { name: "Create family member" }).click();
+  const adding = page.getByRole("dialog", { name: "Add Family Member" });
+  const add = adding.getByRole("button", { name: "Add", exact: true });
+  await add.click();
+  await adding.getByText("Please enter a name.").waitFor();
+  await adding.getByRole("textbox", { name: "Full name" }).fill(" Kavya ");
+  await requests("stay open");
+  await add.click();
+  // Its answer would otherwise end the next opening.
+  await page.keyboard.press("Escape");
+  expect(await adding.getByRole("button", { name: "Cancel" }).isDisabled()).toBe(true);
+  await answer();
+  await adding.waitFor({ state: "detached" });
+  await page.getByText("Family member added successfully.").waitFor();
+  expect(await button("Remove Kavya").count()).toBe(1);
+  const [[profile]] = (await sent("family.createProfile")) as [[object]];
+  expect(profile).toEqual({ name: "Kavya", dateOfBirth: null, gender: null, relationship: null });
+});

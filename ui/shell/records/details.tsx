@@ -1,0 +1,93 @@
+/** The read-only blocks of record dialogs, and the same label over a value on cards. */
+import Box from "@mui/material/Box";
+import type { SxProps, Theme } from "@mui/material/styles";
+import Typography from "@mui/material/Typography";
+import type { ReactNode } from "react";
+import { InlineSensitiveIdentifier, SensitiveCurrency } from "../privacy/sensitive-data";
+import { insuranceDetailValueSx, insuranceFieldLabelSx, insuranceFormSectionTitleSx } from "./look";
+
+/** Side by side in equal widths; below each other where the window is narrow. */
+export function InsuranceFieldRow({ children }: { children: ReactNode }) {
+  return (
+    <Box
+      sx={{
+        display: "flex",
+        flexDirection: { xs: "column", sm: "row" },
+        alignItems: { xs: "stretch", sm: "flex-start" },
+        gap: { xs: 2.75, sm: 2 },
+        "& > *": { flex: { sm: "1 1 0" }, minWidth: 0 },
+      }}
+    >
+      {children}
+    </Box>
+  );
+}
+
+export function InsuranceFormSection({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <Box component="section" aria-label={title} sx={{ display: "grid", gap: 2 }}>
+      <Typography component="h3" sx={insuranceFormSectionTitleSx}>
+        {title}
+      </Typography>
+      {children}
+    </Box>
+  );
+}
+
+interface LabelledValue {
+  label: string;
+  value: ReactNode;
+}
+
+export function InsuranceDetailValue({ label, value }: LabelledValue) {
+  return (
+    <Box role="group" aria-label={label} sx={{ display: "grid", gap: 0.25, justifyItems: "start" }}>
+      <Typography sx={insuranceFieldLabelSx}>{label}</Typography>
+      {value}
+    </Box>
+  );
+}
+
+/** May be cut where its card ends. */
+export function MetricCell({ label, value }: LabelledValue) {
+  return (
+    <Box sx={{ minWidth: 0 }}>
+      <Typography noWrap sx={insuranceFieldLabelSx}>
+        {label}
+      </Typography>
+      {value}
+    </Box>
+  );
+}
+
+interface DetailProps<Value> {
+  children: Value;
+  sx?: SxProps<Theme>;
+}
+
+export function InsuranceDetailText({ children, sx }: DetailProps<ReactNode>) {
+  return (
+    <Typography component="div" sx={[insuranceDetailValueSx, sx].flat() as SxProps<Theme>}>
+      {children}
+    </Typography>
+  );
+}
+
+/** An amount as it is written, "—" too: privacy mode doesn't even tell whether there is one. */
+export function InsuranceDetailCurrency({ children, sx }: DetailProps<string>) {
+  return (
+    <SensitiveCurrency
+      value={children}
+      sx={[insuranceDetailValueSx, sx].flat() as SxProps<Theme>}
+    />
+  );
+}
+
+export function InsuranceDetailIdentifier({ children }: { children: string }) {
+  const text = children.trim();
+  return (
+    <InsuranceDetailText>
+      {text ? <InlineSensitiveIdentifier value={text} /> : "—"}
+    </InsuranceDetailText>
+  );
+}

@@ -1,0 +1,252 @@
+/** A record's fields as its dialog's form, and the same as text to read. */
+import Box from "@mui/material/Box";
+import type { ReactNode } from "react";
+import { isNoteBodyEmpty } from "../../../common/note-bodies";
+import type { FamilyProfile } from "../../../common/records/family";
+import { DateInputWithPicker } from "../fields/date-field";
+import { ChoiceField, FormTextField } from "../fields/form-field";
+import { EntityChipMultiSelect } from "../fields/record-picker";
+import { formatCurrencyShort } from "../formats/money";
+import { NoteRichTextEditor } from "../notes/note-rich-text-editor";
+import { ProfileMultiSelect, ProfileSingleSelect } from "../people/member-pickers";
+import { insuranceProfileNames } from "../people/read-only-members";
+import {
+  InsuranceDetailCurrency,
+  InsuranceDetailIdentifier,
+  InsuranceDetailText,
+  InsuranceDetailValue,
+  InsuranceFieldRow,
+  InsuranceFormSection,
+} from "./details";
+import {
+  type AnyField,
+  type AnyForm,
+  type AnyValues,
+  type InputProps,
+  isShown,
+  type MemberField,
+} from "./record-form";
+import { displayOrDash, fmtIsoDate, parseOptionalNum } from "./values";
+
+interface FieldsProps {
+  form: AnyForm;
+  draft: AnyValues;
+  profiles: readonly FamilyProfile[];
+  /** Other content in the notes needs another key. */
+  notesKey: string;
+}
+
+interface RecordFieldsProps extends FieldsProps, InputProps<AnyValues> {
+  /** The user wants to pick somebody who isn't among the members yet. */
+  onCreateMember(field: MemberField): void;
+}
+
+export function RecordFields(props: RecordFieldsProps) {
+  const { form, draft, change, notesKey } = props;
+  return (
+    <>
+      <Rows form={form} draft={draft}>
+        {(field, isFirst) =>
+          field.Input ? (
+            <field.Input draft={draft} change={change} />
+          ) : (
+            <Control {...props} field={field} autoFocus={isFirst} />
+          )
+        }
+      </Rows>
+      <NoteRichTextEditor
+        variant="compact"
+        editable
+        showPlaceholderOnlyWhenEmpty
+        instanceKey={notesKey}
+        value={draft.notes as string}
+        onChange={(notes) => change({ notes })}
+        placeholder={
+          words(form.notesPlaceholder, draft) ?? "Anything important to remember goes here."
+        }
+      />
+    </>
+  );
+}
+
+export function RecordDetails({ form, draft, profiles, notesKey }: FieldsProps) {
+  return (
+    <>
+      {form.Details ? (
+        <form.Details draft={draft} profiles={profiles} />
+      ) : (
+        <Rows form={form} draft={draft}>
+          {(field) => (
+            <InsuranceDetailValue
+              label={field.label}
+              value={
+                field.show?.(draft) ?? <Shown field={field} draft={draft} profiles={profiles} />
+              }
+            />
+          )}
+        </Rows>
+      )}
+      <InsuranceDetailValue
+        label="Notes"
+        value={
+          isNoteBodyEmpty(draft.notes as string) ? (
+            <InsuranceDetailText>—</InsuranceDetailText>
+          ) : (
+            <NoteRichTextEditor
+              variant="compact"
+              editable={false}
+              instanceKey={notesKey}
+              value={draft.notes as string}
+            />
+          )
+        }
+      />
+    </>
+  );
+}
+
+interface RowsProps {
+  form: AnyForm;
+  draft: AnyValues;
+  children(field: AnyField, isFirst: boolean): ReactNode;
+}
+
+function Rows({ form, draft, children }: RowsProps) {
+  const rows = form.fields
+    .map((row) => ([row].flat() as AnyField[]).filter(isShown(draft)))
+    .filter((row) => row.length > 0);
+  return rows.map((row, at) => (
+    <Row key={row[0]?.label} fields={row}>
+      {(field) => children(field, at === 0 && field === row[0])}
+    </Row>
+  ));
+}
+
+function Row(props: { fields: AnyField[]; children(field: AnyField): ReactNode }) {
+  const [first] = props.fields;
+  const cells = (
+    <InsuranceFieldRow>
+      {props.fields.map((field) => (
+        <Box key={field.label} sx={field.width ? { "&&": { flex: `0 1 ${field.width}px` } } : {}}>
+          {props.children(field)}
+        </Box>
+      ))}
+    </InsuranceFieldRow>
+  );
+  if (!first?.section) return cells;
+  return <InsuranceFormSection title={first.section}>{cells}</InsuranceFormSection>;
+}
+
+function words(
+  text: string | ((draft: AnyValues) => string) | undefined,
+  draft: AnyValues,
+): string | undefined {
+  return typeof text === "function" ? text(draft) : text;
+}
+
+function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolean }) {
+  const { field, draft, change, profiles, onCreateMember, autoFocus } = props;
+  const placeholder = words(field.placeholder, draft);
+  const common = { label: field.label, required: Boolean(field.required) };
+  if ("column" in field) {
+    const { column, filter } = field;
+    const text = { ...common, value: draft[column] as string };
+    const type = (typed: string) => change({ [column]: filter ? filter(typed) : typed });
+    if (field.kind === "choice")
+      return (
+        <ChoiceField {...text} choices={field.choices} emptyHint={placeholder} onChange={type} />
+      );
+    if (field.kind === "date")
+      return <DateInputWithPicker {...text} onChange={type} variant="outlined" fullWidth />;
+    return (
+      <FormTextField
+        {...text}
+        autoFocus={autoFocus}
+        placeholder={placeholder}
+        helperText={field.hint}
+        onChange={(event) => type(event.target.value)}
+        slotProps={{
+          htmlInput: {
+            inputMode: field.kind === "amount" || field.kind === "percent" ? "decimal" : undefined,
+          },
+        }}
+      />
+    );
+  }
+  const ids = draft[field.picked] as readonly number[];
+  const pick = (picked: readonly number[]) => change({ [field.picked]: picked });
+  if (field.kind === "records")
+    return (
+      <EntityChipMultiSelect
+        {...common}
+        items={field.records}
+        getItemId={({ id }) => id}
+        getPrimaryLabel={({ name }) => name}
+        getSubtitle={({ subtitle }) => subtitle}
+        getIcon={({ icon }) => icon}
+        value={ids}
+        onChange={pick}
+        emptyHint={placeholder}
+        emptyListPrimary={field.none.text}
+        emptyListSubtitle={field.none.subtitle}
+        emptyListIcon={field.none.icon}
+        helperText={field.hint}
+        markPrimary={false}
+      />
+    );
+  const members = { ...common, profiles, onCreateMember: () => onCreateMember(field) };
+  if (field.kind === "member")
+    return (
+      <ProfileSingleSelect
+        {...members}
+        value={ids[0] ?? null}
+        onChange={(id) => pick(id === null ? [] : [id])}
+      />
+    );
+  return (
+    <ProfileMultiSelect
+      {...members}
+      value={ids}
+      onChange={pick}
+      emptyHint={placeholder}
+      markPrimary={field.markPrimary}
+    />
+  );
+}
+
+function Shown(props: { field: AnyField; draft: AnyValues; profiles: readonly FamilyProfile[] }) {
+  const { field, draft, profiles } = props;
+  if ("column" in field) {
+    const text = draft[field.column] as string;
+    if (field.kind === "identifier")
+      return <InsuranceDetailIdentifier>{text}</InsuranceDetailIdentifier>;
+    if (field.kind === "amount") {
+      const amount = parseOptionalNum(text);
+      return (
+        <InsuranceDetailCurrency>
+          {amount === null ? "—" : formatCurrencyShort(amount)}
+        </InsuranceDetailCurrency>
+      );
+    }
+    return <InsuranceDetailText>{textOf(field, text)}</InsuranceDetailText>;
+  }
+  const ids = draft[field.picked] as readonly number[];
+  if (field.kind === "records") {
+    const names = ids.flatMap((id) => field.records.find((record) => record.id === id)?.name ?? []);
+    return <InsuranceDetailText>{displayOrDash(names.join(", "))}</InsuranceDetailText>;
+  }
+  if (field.kind === "member" && ids.length === 0)
+    return <InsuranceDetailText>Unlinked</InsuranceDetailText>;
+  const marksPrimary = field.kind === "members" && (field.markPrimary ?? true);
+  return (
+    <InsuranceDetailText>{insuranceProfileNames(profiles, ids, marksPrimary)}</InsuranceDetailText>
+  );
+}
+
+function textOf(field: AnyField, text: string): string {
+  if (field.kind === "date") return fmtIsoDate(text);
+  if (field.kind === "percent") return text.trim() ? `${text.trim()}%` : "—";
+  if (field.kind === "choice")
+    return field.choices.find(({ value }) => value === text)?.label ?? displayOrDash(text);
+  return displayOrDash(text);
+}
