@@ -1,6 +1,7 @@
 /**
  * Serves a page that shows the shared controls of the window in every state, without a core behind
- * them. Loading it builds it, so it always shows the controls as their files are now.
+ * them. Loading it builds it, so it shows the controls as their files are now; `/index.html` is the
+ * last build once more.
  */
 import { extname, join } from "node:path";
 import type { Rollup } from "vite";
@@ -17,8 +18,8 @@ const CONTENT_TYPES: Record<string, string> = {
 export function serveSamples(root: string): Promise<RunningServer> {
   let files = new Map<string, string | Uint8Array>();
   return serve(async ({ url = "/" }, response) => {
-    const path = new URL(url, "http://samples").pathname.slice(1) || "index.html";
-    if (path === "index.html") files = await build(root);
+    if (url === "/") files = await build(root);
+    const path = url === "/" ? "index.html" : url.slice(1);
     const file = files.get(path);
     if (file === undefined) return void response.writeHead(404).end();
     response.writeHead(200, { "Content-Type": CONTENT_TYPES[extname(path)] ?? "" }).end(file);
