@@ -51,7 +51,8 @@ test("the account menu shows whose vault it is and writes to support", async () 
   await page.getByRole("button", { name: /^Account menu/ }).click();
   await page.getByRole("menu").getByText("asha@example.com").waitFor();
   await page.getByRole("menuitem", { name: "Contact support" }).click();
-  await expect.poll(() => app.openedLinks().at(-1)).toMatch(/^mailto:/);
+  await page.getByRole("dialog", { name: "Contact support" }).waitFor();
+  await page.keyboard.press("Escape");
 });
 
 test("a page that can't be loaded takes nothing else with it", async () => {

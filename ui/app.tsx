@@ -24,6 +24,7 @@ import { LoadingScreen } from "./shell/loading-screen";
 import { PageGuard } from "./shell/page/page-guard";
 import { PrivacyProvider } from "./shell/privacy/privacy-provider";
 import { AppSnackbar, SnackbarProvider } from "./shell/snackbar";
+import { ContactSupportProvider } from "./shell/support/contact-support-provider";
 import { ThemeProvider } from "./shell/theme/theme-provider";
 
 export function App() {
@@ -132,6 +133,7 @@ function Root() {
       <Suspense>
         <ClosingSessionOverlay open={isClosing} />
       </Suspense>
+      <ContactSupportProvider />
     </PageGuard>
   );
 }

@@ -10,7 +10,7 @@ test("a mail to support arrives with its words as they were written", () => {
   expect(link.protocol).toBe("mailto:");
   expect(fields).toEqual([
     ["subject", "Sync & backup"],
-    ["body", "2 + 2\nis 5\n\n—\nReply to: asha@example.com"],
+    ["body", "2 + 2\r\nis 5\r\n\r\n—\r\nReply to: asha@example.com"],
   ]);
   expect(buildMailtoFallback("", "", "")).toMatch(/\?$/);
 });

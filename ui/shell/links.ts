@@ -1,4 +1,4 @@
-/** Everything the window opens outside itself: web pages, the web viewer, a mail to support. */
+/** What any screen can open: web pages, the web viewer, the form for support and a mail beside it. */
 import { APP_CONFIG } from "./app-config";
 import { desktopBridge } from "./bridge/desktop-shell";
 
@@ -23,20 +23,24 @@ export interface ContactSupportOptions {
   source?: string;
   category?: string;
   initialSubject?: string;
+  /** A rich-text document as JSON text, or plain text. */
   initialBody?: string;
   bodyAutoFocus?: "start" | "end";
+  /** Without it the reply goes to the vault's main account. */
   replyEmail?: string;
 }
 
-/** Opens a mail to the support address, with the words that the screen suggests. */
+export const OPEN_CONTACT_SUPPORT_EVENT = "zelvanti:open-contact-support";
+
+/** Opens the form over whatever is shown, signed in or not. */
 export function openContactSupport(options: ContactSupportOptions = {}): void {
-  const { initialSubject = "", initialBody = "", replyEmail = "" } = options;
-  openExternal(buildMailtoFallback(initialSubject, initialBody, replyEmail.trim()));
+  window.dispatchEvent(new CustomEvent(OPEN_CONTACT_SUPPORT_EVENT, { detail: options }));
 }
 
 export function buildMailtoFallback(subject: string, body: string, replyEmail: string): string {
   const text = replyEmail ? `${body}\n\n—\nReply to: ${replyEmail}` : body;
-  const fields = { ...(subject && { subject }), ...(text && { body: text }) };
+  const lines = text.replaceAll("\n", "\r\n");
+  const fields = { ...(subject && { subject }), ...(text && { body: lines }) };
   // Mail programs take a plus for a plus, not for a blank.
   const query = new URLSearchParams(fields).toString().replaceAll("+", "%20");
   return `mailto:${APP_CONFIG.URLS.SUPPORT_EMAIL}?${query}`;

@@ -11,6 +11,7 @@ import {
 } from "../../../common/records/app-mode";
 import { isSignInFailure } from "../../../common/sign-in";
 import type { IconName } from "../../shell/icons";
+import { supportBodyAbout } from "../../shell/support/support-body";
 
 export interface ReadOnlyFeedback {
   kind: ReadOnlyKind;
@@ -197,13 +198,8 @@ function schemaFeedbackFor(status?: GateStatus<"schemaCompatible">): ReadOnlyFee
 
 /** What support needs to know after a failed update of the database; the user writes above it. */
 export function buildSchemaFailureSupportBody(appVersion: string, schemaVersion: number | null) {
-  return [
-    "",
-    "",
-    "You can add more context above.",
-    "—",
-    "Error details",
+  return supportBodyAbout(
     "Zelvanti couldn't finish a database schema update on this device (schema migration failed)." +
       ` No data was changed or lost. App v${appVersion}, local schema v${schemaVersion ?? "unknown"}.`,
-  ].join("\n");
+  );
 }

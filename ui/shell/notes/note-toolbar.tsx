@@ -5,7 +5,8 @@ import { alpha, type Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import { type ChainedCommands, type Editor, useEditorState } from "@tiptap/react";
 import { Bold, Italic, List, ListChecks, ListOrdered, Strikethrough } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useState } from "react";
+import { type ReactNode, useState } from "react";
+import { goOnWithArrows } from "../arrow-keys";
 
 interface Tool {
   name: string;
@@ -68,17 +69,13 @@ export function NoteToolbar({ editor, isThin }: { editor: Editor; isThin: boolea
   // One stop for the Tab key; the arrow keys go from button to button.
   const [reached, setReached] = useState(TOOLS[0]?.name);
 
-  const goOn = (event: KeyboardEvent<HTMLElement>) => {
-    const step = { ArrowRight: 1, ArrowLeft: -1 }[event.key];
-    if (!step) return;
-    const buttons = [...event.currentTarget.querySelectorAll("button")];
-    const at = buttons.indexOf(document.activeElement as HTMLButtonElement);
-    buttons.at((at + step) % buttons.length)?.focus();
-    event.preventDefault();
-  };
-
   return (
-    <Box role="toolbar" aria-label="Formatting" onKeyDown={goOn} sx={[toolbar, isThin && thin]}>
+    <Box
+      role="toolbar"
+      aria-label="Formatting"
+      onKeyDown={goOnWithArrows}
+      sx={[toolbar, isThin && thin]}
+    >
       {GROUPS.map((tools) => (
         <Box key={tools[0]?.name} sx={group}>
           {tools.map(({ name, glyph, toggle }) => (
