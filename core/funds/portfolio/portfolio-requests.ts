@@ -1,7 +1,7 @@
 /** What the window asks about mutual funds. Failures answer fixed sentences; the log has the rest. */
 import type { MessageFailure } from "../../../common/records/results";
 import { logger } from "../../app/log";
-import { type Feature, notBuiltYet } from "../../app/requests";
+import type { Feature } from "../../app/requests";
 import { DatabaseService } from "../../store/database";
 import {
   deleteByProfile,
@@ -11,6 +11,7 @@ import {
   unlinkFolio,
 } from "../folios/folio-changes";
 import { getFolioGroupsForDelete, getFoliosForLink } from "../folios/folio-lists";
+import { updateAllNavs } from "../prices/nav-update";
 import { SchemeRepository } from "../store/schemes";
 import { TransactionRepository } from "../store/transactions";
 import { getAccountsSummary } from "./accounts";
@@ -93,7 +94,7 @@ export const fundPortfolio: Feature = {
         fetched("the latest NAV date", () => ({ date: schemes.getLatestNavDate() })),
       getLatestUpdateTime: () =>
         fetched("the latest update time", () => ({ date: schemes.getLatestUpdateTime() })),
-      updateAllNavs: notBuiltYet,
+      updateAllNavs,
 
       getFolioGroupsForDelete: () =>
         listed(
