@@ -199,20 +199,18 @@ class StatementSave {
   ): void {
     const isOpen = status === "created" || status === "updated";
     const fresh = isOpen ? this.findNew(folioId, folio) : new Set<ParsedTransaction>();
-    const { isin } = folio;
-    const { statementId } = this;
-    for (const transaction of folio.transactions) {
-      if (fresh.has(transaction)) {
-        transactions.saveTransaction({ ...transaction, folioId, isin, statementId });
+    const { isin, transactions: listed } = folio;
+    if (isOpen)
+      transactions.saveTransactions(fresh, { folioId, isin, statementId: this.statementId });
+    const reason = isOpen ? "Already exists" : "Invalid or already exists";
+    for (const transaction of listed) {
+      if (fresh.has(transaction))
         outcome.created.push({ ...transaction, details: "New transaction" });
-      } else {
-        const details = isOpen ? "Already exists" : "Invalid or already exists";
-        outcome.ignored.push({ ...transaction, details });
-      }
+      else outcome.ignored.push({ ...transaction, details: reason });
     }
     const { summary } = this.result.transactions;
     summary.created += fresh.size;
-    summary.ignored += folio.transactions.length - fresh.size;
+    summary.ignored += listed.length - fresh.size;
     if (isOpen) validateTransactionUnits(folioId);
   }
 

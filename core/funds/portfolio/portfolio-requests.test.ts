@@ -92,19 +92,12 @@ function addFolio(
     totalCostValue: 3500,
     totalCostValueDate: "2024-03-31",
   }).id;
-  for (const [date, type, units, nav, amount = units * nav] of lines)
-    new TransactionRepository().saveTransaction({
-      folioId,
-      isin,
-      date,
-      type,
-      amount,
-      units,
-      nav,
-      description: type,
-      balance: 0,
-      statementId: 1,
-    });
+  const transactions = lines.map(([date, type, units, nav, amount = units * nav]) => ({
+    ...{ date, type, amount, units, nav },
+    description: type,
+    balance: 0,
+  }));
+  new TransactionRepository().saveTransactions(transactions, { folioId, isin, statementId: 1 });
   if (owner) new MutualFundFolioProfileRepository().assignFromImport(folioId, Number(owner));
   return folioId;
 }

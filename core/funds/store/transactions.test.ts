@@ -47,7 +47,8 @@ function saveFolio(folioNumber: string): number {
 function save(folioId: number, date: string, type: TransactionType = "PURCHASE", isin = ISIN) {
   const figures = { amount: 100, units: 10, nav: 10, balance: 10 };
   const line = { date, type, description: type, ...figures };
-  return transactions.saveTransaction({ folioId, isin, statementId: 1, ...line }).id;
+  transactions.saveTransactions([line], { folioId, isin, statementId: 1 });
+  return db.prepare("SELECT MAX(id) FROM mutual_fund_transactions").pluck().get() as number;
 }
 
 test.each([
