@@ -32,3 +32,6 @@ export function isNonEmptyString(value: unknown): value is string {
 export function isFiniteNumber(value: unknown): value is number {
   return Number.isFinite(value);
 }
+
+/** For lists of names: neither capitals nor accents count. Making one for each comparison is slow. */
+export const byBaseLetters = new Intl.Collator(undefined, { sensitivity: "base" });

@@ -41,6 +41,10 @@ export const ENTITY_TABLES = [
 ] as const;
 export type EntityTableName = (typeof ENTITY_TABLES)[number];
 
+export const ATTACH_DOCUMENTS_TO_ENTITY_MAX = 5;
+
+export const FOLDER_NAME_TAKEN = "Folder with this name already exists.";
+
 export type DocumentListResult =
   Success<{ documents: VaultDocument[] }> | (Failure & { documents?: VaultDocument[] });
 

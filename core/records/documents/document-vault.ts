@@ -2,12 +2,13 @@
  * Puts documents into the vault, attaches them to records, and takes both back. The drives are told in
  * the same transaction.
  */
-import type {
-  DocumentAddResult,
-  DocumentListResult,
-  DocumentRemoveResult,
-  DocumentRequests,
-  EntityTableName,
+import {
+  ATTACH_DOCUMENTS_TO_ENTITY_MAX,
+  type DocumentAddResult,
+  type DocumentListResult,
+  type DocumentRemoveResult,
+  type DocumentRequests,
+  type EntityTableName,
 } from "../../../common/records/documents";
 import type { CommandResult } from "../../../common/records/results";
 import { logger } from "../../app/log";
@@ -19,8 +20,6 @@ import { DocumentRepository } from "./document-repository";
 import { createDocument } from "./document-store";
 import { FOLDER_NOT_FOUND, FolderRepository } from "./folder-repository";
 import { placeName } from "./folder-service";
-
-const MOST_AT_ONCE = 5;
 
 const documents = new DocumentRepository();
 const folders = new FolderRepository();
@@ -79,8 +78,10 @@ export const attachDocumentsToEntity: DocumentRequests["attachToEntity"] = (
   try {
     const documentIds = [...new Set(given.map((id) => id.trim()).filter(Boolean))];
     if (documentIds.length === 0) throw new Refusal("No documents to attach");
-    if (documentIds.length > MOST_AT_ONCE)
-      throw new Refusal(`At most ${MOST_AT_ONCE} documents can be attached at once`);
+    if (documentIds.length > ATTACH_DOCUMENTS_TO_ENTITY_MAX)
+      throw new Refusal(
+        `At most ${ATTACH_DOCUMENTS_TO_ENTITY_MAX} documents can be attached at once`,
+      );
     inTransaction(() => {
       for (const documentId of documentIds) attach(documentId, table, entityId);
     });

@@ -1,10 +1,9 @@
 /** The folders of the documents vault: one flat level below its root. */
-import type { VaultFolder } from "../../../common/records/documents";
+import { FOLDER_NAME_TAKEN, type VaultFolder } from "../../../common/records/documents";
 import { BaseRepository } from "../../store/base-repository";
 import { isUniqueViolation } from "../../store/unique-violation";
 import { Refusal } from "../refusal";
 
-const NAME_TAKEN = "Folder with this name already exists.";
 export const FOLDER_NOT_FOUND = "Folder not found.";
 
 const WITH_STATS = `
@@ -73,6 +72,6 @@ function refusingTakenName<Answer>(write: () => Answer): Answer {
   try {
     return write();
   } catch (error) {
-    throw isUniqueViolation(error) ? new Refusal(NAME_TAKEN) : error;
+    throw isUniqueViolation(error) ? new Refusal(FOLDER_NAME_TAKEN) : error;
   }
 }

@@ -4,6 +4,7 @@ import MenuItem from "@mui/material/MenuItem";
 import type { SxProps, Theme } from "@mui/material/styles";
 import { useEffect, useRef, useState } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
+import { byBaseLetters } from "../../../common/text";
 import { ChipsField } from "../fields/chips-field";
 import { FormTextField } from "../fields/form-field";
 import { ChipLabelWithPrimary } from "../fields/primary-badge";
@@ -98,8 +99,6 @@ function helperTextFor(markPrimary: boolean): string {
   const several = "You can select multiple people.";
   return markPrimary ? `${several} The first is primary for family filtering.` : several;
 }
-
-const byBaseLetters = new Intl.Collator(undefined, { sensitivity: "base" });
 
 export function sortProfilesForSingleSelect<Profile extends Member>(
   profiles: readonly Profile[],
