@@ -35,6 +35,9 @@ type SchemeLine = [
   category: string,
   nav: number,
   previous: number,
+  /** "Direct" and "Growth" unless given. */
+  plan?: string,
+  option?: string,
 ];
 
 const SCHEME_LINES: SchemeLine[] = [
@@ -94,17 +97,41 @@ const SCHEME_LINES: SchemeLine[] = [
     28.6144,
     28.6071,
   ],
+  ["INF101B01046", "Banyan Mutual Fund", "Banyan Midcap Fund", "Equity", "Mid Cap", 97.13, 97.6],
+  ["INF202K01049", "Kaveri Mutual Fund", "Kaveri Gold Fund", "Commodity", "Gold", 31.224, 31.02],
+  [
+    "INF404N01011",
+    "Nilgiri Mutual Fund",
+    "Nilgiri Focused Fund",
+    "Equity",
+    "Focused",
+    142.86,
+    141.9,
+    "Regular",
+  ],
+  [
+    "INF404N01029",
+    "Nilgiri Mutual Fund",
+    "Nilgiri Dividend Yield Fund",
+    "Equity",
+    "Dividend Yield",
+    26.318,
+    26.41,
+    "Regular",
+    "IDCW",
+  ],
+  ["INF404N01037", "Nilgiri Mutual Fund", "Nilgiri Gilt Fund", "Debt", "Gilt", 61.9034, 61.8821],
 ];
 
 export const SCHEMES: SchemeRecord[] = SCHEME_LINES.map(
-  ([isin, amc_name, name, asset_class, fund_category, nav, prev_nav], index) => ({
+  ([isin, amc_name, name, asset_class, fund_category, nav, prev_nav, plan, option], index) => ({
     isin,
     scheme_code: String(140001 + index),
-    scheme_name: `${name} - Direct Plan - Growth`,
+    scheme_name: `${name} - ${plan ?? "Direct"} Plan - ${option ?? "Growth"}`,
     scheme_type: "Open Ended",
     scheme_category: `${asset_class} Scheme - ${fund_category}`,
-    plan_type: "Direct",
-    plan_option: "Growth",
+    plan_type: plan ?? "Direct",
+    plan_option: option ?? "Growth",
     plan_sub_option: "",
     asset_class,
     fund_category,
