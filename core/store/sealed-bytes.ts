@@ -21,9 +21,14 @@ const PIECE_BYTES = 1024 * 1024;
 /** Answers a byte string that is 28 bytes longer than the plain one. */
 export function sealBytes(plain: Uint8Array, key: Uint8Array): Buffer {
   const { nonce, cipher } = startSealing(key);
-  const sealed = cipher.update(plain);
+  const sealed = Buffer.allocUnsafe(NONCE_BYTES + plain.length + TAG_BYTES);
+  nonce.copy(sealed);
+  for (let start = 0; start < plain.length; start += PIECE_BYTES) {
+    cipher.update(plain.subarray(start, start + PIECE_BYTES)).copy(sealed, NONCE_BYTES + start);
+  }
   cipher.final();
-  return Buffer.concat([nonce, sealed, cipher.getAuthTag()]);
+  cipher.getAuthTag().copy(sealed, NONCE_BYTES + plain.length);
+  return sealed;
 }
 
 /**
