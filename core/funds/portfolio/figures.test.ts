@@ -3,7 +3,7 @@ import { parseIsoDateOnly } from "../../../common/dates";
 import { investmentHistory } from "./history";
 import { evaluate, performanceOf } from "./performance";
 import { realizedByYear } from "./realized";
-import { folio } from "./test-folio";
+import { folio, type Line } from "./test-folio";
 
 const performance = (...folios: ReturnType<typeof folio>[]) => performanceOf(folios.map(evaluate));
 
@@ -119,13 +119,11 @@ test("an instalment that was returned has neither been bought nor sold", () => {
 });
 
 test("units that move to a demat account aren't sold", () => {
-  const moved = folio(
-    [
-      ["2023-01-01", "PURCHASE", 100, 10],
-      ["2023-07-01", "ADDITIONAL_ALLOTMENT", -50, 0],
-    ],
-    { currentNav: 20, currentNavDate: "2024-01-01" },
-  );
+  const lines: Line[] = [
+    ["2023-01-01", "PURCHASE", 100, 10],
+    ["2023-07-01", "ADDITIONAL_ALLOTMENT", -50, 0],
+  ];
+  const moved = folio(lines, { currentNav: 20, currentNavDate: "2024-01-01" });
   const { realized, unrealized, xirr } = performance(moved);
   expect(realized).toMatchObject({ totalGainLoss: 0, totalInvestedValue: 0 });
   expect(unrealized).toMatchObject({ totalInvestedValue: 500, currentMarketValue: 1000 });
@@ -134,6 +132,8 @@ test("units that move to a demat account aren't sold", () => {
   expect(summary.totalRedemptionValue).toBe(0);
   const months = financialYearBreakdown.flatMap((year) => year.monthlyBreakdown);
   expect(months.flatMap(({ transactions }) => transactions)).toEqual([]);
+  // Nor do they leave a question open where the first purchases aren't known.
+  expect(realizedByYear([folio(lines, { openingUnits: 10 })]).summary.totalGainLoss).toBe(0);
 });
 
 test.each<[string, number | null, Parameters<typeof folio>]>([
@@ -162,7 +162,7 @@ test.each<[string, number | null, Parameters<typeof folio>]>([
   ],
   [
     "sold whole, with a tax after it",
-    -100 * (1 - 0.5),
+    -50,
     [
       [
         ["2023-01-01", "PURCHASE", 100, 10],
@@ -173,7 +173,8 @@ test.each<[string, number | null, Parameters<typeof folio>]>([
     ],
   ],
 ])("yearly return of %s", (_, rate, [lines, details]) => {
-  const { xirr } = performance(folio(lines, details));
+  const { xirr, xirrMeta } = performance(folio(lines, details));
+  expect(xirrMeta?.cashFlowStartDate).toBe(lines[0]![0]);
   if (rate === null) expect(xirr).toBeNull();
   else expect(xirr).toBeCloseTo(rate, 6);
 });

@@ -8,8 +8,9 @@ import type {
 } from "../../../common/records/funds";
 import { type FolioHistory, gainOfHeld, hasOpeningBalance } from "./gains";
 import { LEAST_HELD, type Matched, matchLots } from "./lots";
-import { evaluate, unrealizedBy, withAverageNavs } from "./performance";
+import { evaluate, withAverageNavs } from "./performance";
 import { percentOf } from "./worth";
+import { calculateXirr } from "./yearly-return";
 
 const { multiply, subtract } = DecimalMath;
 
@@ -20,7 +21,6 @@ export function summarizeFolio(
   const { details, rows } = history;
   const evaluated = evaluate(history);
   const { gains } = evaluated;
-  const { xirr, xirrMeta } = unrealizedBy([evaluated]);
   return {
     folio,
     schemeInfo: {
@@ -40,8 +40,7 @@ export function summarizeFolio(
     performance: {
       ...gains,
       ...withAverageNavs(gains, gains.units, folio.nav),
-      xirr,
-      xirrMeta,
+      ...calculateXirr([evaluated], gains.unrealized.currentMarketValue, folio.nav_date),
     },
     transactions: hasOpeningBalance(details)
       ? []

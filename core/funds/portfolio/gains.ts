@@ -9,7 +9,7 @@ import type {
 import type { DayChange } from "../../../common/records/household";
 import { LEAST_HELD, type Matched, matchLots } from "./lots";
 import type { Movement } from "./movements";
-import { folioWorth, percentOf } from "./worth";
+import { folioWorth, heldUnits, percentOf } from "./worth";
 
 const { add, multiply, subtract } = DecimalMath;
 
@@ -54,39 +54,35 @@ export function calculateFolioGainLoss({ details, rows }: FolioHistory): FolioGa
     : calculateFromMatched(details, matchLots(rows));
 }
 
-export function calculateFromMatched(
-  details: FolioXirrDetails,
-  matched: readonly Matched[],
-): FolioGains {
-  const realized = { gain: 0, cost: 0, value: 0, dividends: 0 };
+function calculateFromMatched(details: FolioXirrDetails, matched: readonly Matched[]): FolioGains {
+  let dividends = 0;
+  const sold = { units: 0, cost: 0, value: 0 };
   const held = { units: 0, cost: 0, gain: 0 };
-  let sold = 0;
-  for (const { row, kind, left, ...matching } of matched) {
-    if (kind === "payout") realized.dividends = add(realized.dividends, Math.abs(row.amount ?? 0));
-    if (kind !== "purchase") continue;
-    if (matching.sold > 0) {
-      sold = add(sold, matching.sold);
-      realized.cost = add(realized.cost, matching.cost);
-      realized.value = add(realized.value, matching.value);
+  for (const one of matched) {
+    if (one.kind === "payout") dividends = add(dividends, Math.abs(one.row.amount ?? 0));
+    if (one.kind !== "purchase") continue;
+    if (one.sold > 0) {
+      sold.units = add(sold.units, one.sold);
+      sold.cost = add(sold.cost, one.cost);
+      sold.value = add(sold.value, one.value);
     }
-    if (left > 0) {
-      held.units = add(held.units, left);
-      held.cost = add(held.cost, multiply(left, row.nav ?? 0));
-      held.gain = add(held.gain, gainOfHeld(left, row, details.currentNav));
+    if (one.left > 0) {
+      held.units = add(held.units, one.left);
+      held.cost = add(held.cost, multiply(one.left, one.row.nav ?? 0));
+      held.gain = add(held.gain, gainOfHeld(one.left, one.row, details.currentNav));
     }
   }
-  const bought = add(sold, held.units);
+  const totalInvestedUnits = add(sold.units, held.units);
   if (held.units < LEAST_HELD) Object.assign(held, { units: 0, cost: 0, gain: 0 });
-  realized.gain = subtract(realized.value, realized.cost);
-  const totalRealized = add(realized.gain, realized.dividends);
+  const totalGainLoss = add(subtract(sold.value, sold.cost), dividends);
   const { currentMarketValue, dayChange } = folioWorth(details);
   return {
     realized: {
-      totalGainLoss: totalRealized,
-      totalGainLossPercentage: percentOf(totalRealized, realized.cost),
-      totalInvestedValue: realized.cost,
-      totalRedemptionValue: realized.value,
-      dividendReceived: realized.dividends,
+      totalGainLoss,
+      totalGainLossPercentage: percentOf(totalGainLoss, sold.cost),
+      totalInvestedValue: sold.cost,
+      totalRedemptionValue: sold.value,
+      dividendReceived: dividends,
       isNotApplicable: false,
     },
     unrealized: {
@@ -96,8 +92,8 @@ export function calculateFromMatched(
       currentMarketValue,
     },
     units: {
-      totalInvestedUnits: bought,
-      totalRedeemedUnits: sold,
+      totalInvestedUnits,
+      totalRedeemedUnits: sold.units,
       totalCurrentUnits: held.units,
     },
     dayChange,
@@ -112,7 +108,7 @@ export function gainOfHeld(units: number, { nav }: Movement, currentNav: number)
 
 /** By the totals that the statements print, where they don't reach back to the first purchase. */
 function calculateFromFolioTable(details: FolioXirrDetails): FolioGains {
-  const { totalCostValue, closingUnits } = details;
+  const { totalCostValue } = details;
   const { currentMarketValue, dayChange } = folioWorth(details);
   const gain = subtract(currentMarketValue, totalCostValue);
   return {
@@ -123,7 +119,11 @@ function calculateFromFolioTable(details: FolioXirrDetails): FolioGains {
       totalInvestedValue: totalCostValue,
       currentMarketValue,
     },
-    units: { totalInvestedUnits: 0, totalRedeemedUnits: 0, totalCurrentUnits: closingUnits },
+    units: {
+      totalInvestedUnits: 0,
+      totalRedeemedUnits: 0,
+      totalCurrentUnits: heldUnits(details),
+    },
     dayChange,
   };
 }

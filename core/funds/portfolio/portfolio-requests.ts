@@ -59,11 +59,12 @@ function answer<Answer>(
   }
 }
 
-const fetched = <Payload extends object>(what: string, work: () => Payload) =>
-  answer(`An unexpected error occurred while fetching ${what}.`, `Failed to get ${what}:`, () => ({
-    success: true as const,
-    ...work(),
-  }));
+const fetched = <Payload extends object>(what: string, logged: string, work: () => Payload) =>
+  answer(
+    `An unexpected error occurred while fetching ${what}.`,
+    `Failed to get ${logged}:`,
+    () => ({ success: true as const, ...work() }),
+  );
 
 const listed = <Item>(refusal: string, failure: string, work: () => Item[]) =>
   answer(refusal, failure, () => ({ success: true as const, data: work() }));
@@ -85,15 +86,21 @@ export const fundPortfolio: Feature = {
         read("scheme holdings", () => getSchemeHoldings(query?.isin ?? "", query?.folioIds ?? [])),
 
       getPortfolioSummary: (accounts) =>
-        fetched("portfolio summary", () => ({ data: getPortfolioSummary(accounts) })),
+        fetched("portfolio summary", "portfolio summary", () => ({
+          data: getPortfolioSummary(accounts),
+        })),
       getDetailedView: ({ selectedAccounts, viewType }) =>
-        fetched(`the ${viewType} view`, () => ({
+        fetched(`the ${viewType} view`, `detailed view for ${viewType}`, () => ({
           data: getDetailedView(selectedAccounts, viewType),
         })),
       getLatestNavDate: () =>
-        fetched("the latest NAV date", () => ({ date: schemes.getLatestNavDate() })),
+        fetched("the latest NAV date", "latest NAV date", () => ({
+          date: schemes.getLatestNavDate(),
+        })),
       getLatestUpdateTime: () =>
-        fetched("the latest update time", () => ({ date: schemes.getLatestUpdateTime() })),
+        fetched("the latest update time", "latest update time", () => ({
+          date: schemes.getLatestUpdateTime(),
+        })),
       updateAllNavs,
 
       getFolioGroupsForDelete: () =>

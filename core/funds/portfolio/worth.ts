@@ -14,12 +14,16 @@ export interface Worth {
 export function folioWorth(
   details: Pick<FolioXirrDetails, "closingUnits" | "currentNav" | "prevNav">,
 ): Worth {
-  const { closingUnits, currentNav, prevNav } = details;
-  const units = closingUnits < LEAST_HELD ? 0 : closingUnits;
+  const { currentNav, prevNav } = details;
+  const units = heldUnits(details);
   return {
     currentMarketValue: multiply(units, currentNav),
     dayChange: holdingDayChange(units, currentNav, prevNav),
   };
+}
+
+export function heldUnits({ closingUnits }: Pick<FolioXirrDetails, "closingUnits">): number {
+  return closingUnits < LEAST_HELD ? 0 : closingUnits;
 }
 
 export function combineWorth(parts: readonly Worth[]): Worth {

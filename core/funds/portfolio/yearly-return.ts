@@ -106,7 +106,7 @@ function dailyGrowthOf(flows: readonly CashFlow[]): number | null {
     if (sum > 0 === atRest > 0) inner = growth;
     else outer = growth;
     const newton = growth - sum / slope;
-    const isBetween = newton > Math.min(inner, outer) && newton < Math.max(inner, outer);
+    const isBetween = newton >= Math.min(inner, outer) && newton <= Math.max(inner, outer);
     const next = isBetween ? newton : (inner + outer) / 2;
     if (Math.abs(next - growth) < TOLERANCE) return next;
     growth = next;
