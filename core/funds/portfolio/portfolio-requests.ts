@@ -1,5 +1,6 @@
 /** What the window asks about mutual funds. Failures answer fixed sentences; the log has the rest. */
 import type { MessageFailure } from "../../../common/records/results";
+import { DISK_FULL, isDiskFull } from "../../app/disk-full";
 import { logger } from "../../app/log";
 import type { Feature } from "../../app/requests";
 import { DatabaseService } from "../../store/database";
@@ -55,7 +56,7 @@ function answer<Answer>(
     return work();
   } catch (error) {
     logger.error(failure, error);
-    return { success: false, message: refusal };
+    return { success: false, message: isDiskFull(error) ? DISK_FULL : refusal };
   }
 }
 
