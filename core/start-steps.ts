@@ -7,7 +7,7 @@ import { ConfigService } from "./app/config";
 import { logger } from "./app/log";
 import { PathManager } from "./app/paths";
 import { platform } from "./platform/platform";
-import { keepFinishedVault } from "./security/key-ring-setup";
+import { keepFinishedVault } from "./security/unfinished-vault";
 import { BackupFileManager } from "./sync/backup/backup-files";
 
 export const startSteps: readonly (() => void | Promise<void>)[] = [

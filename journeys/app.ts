@@ -7,13 +7,13 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import { NET_WORTH_WELCOME_TOUR_ID } from "../common/tours";
 import type { CaptureName, Directions } from "../core/directions";
 import type { EventPayloads } from "../core/notices/event-broadcaster";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 import type { ConsentAnswer } from "../standins/google/google-double";
 import { HOUSEHOLD_DAY } from "../standins/household/fill";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
-import { NET_WORTH_WELCOME_TOUR_ID } from "../ui/shell/tour";
 import { startCore, warmUp } from "./core-process";
 import { type Direct, directing } from "./directing";
 import {

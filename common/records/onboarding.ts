@@ -41,7 +41,10 @@ export type DiscoverVaultsResult =
       /** Only when nothing but other people's vaults turned up. */
       hadSharedOnly?: true;
     }>
-  | (Failure & { code: "no_session" | "drive_error" | "timeout" });
+  | (Failure & {
+      /** "app_outdated": the vault there was written by a later version of the application. */
+      code: "no_session" | "drive_error" | "timeout" | "app_outdated";
+    });
 
 export type RestoreUnlockResult =
   | Success

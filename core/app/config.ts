@@ -99,6 +99,15 @@ export class ConfigService {
     logger.debug("Onboarding marked as complete");
   }
 
+  /** A vault from the cloud is in its place here: what opens it, and that it does, in one write. */
+  markVaultRestored({ salt, keyRing }: { salt: string; keyRing: string }): void {
+    this.change((config) => {
+      Object.assign(config.onboarding, { passwordSetup: true, emailSignIn: true });
+      Object.assign(config.security, { salt, keyRing });
+    });
+    logger.debug("Onboarding: vault restored");
+  }
+
   /** Forgets everything, the salt included. */
   resetOnboarding(): void {
     this.change((config) => Object.assign(config, configFrom({})));
@@ -138,6 +147,20 @@ export class ConfigService {
       config.security.keyRing = name;
     });
     logger.debug("Name of the key ring stored in config");
+  }
+
+  /**
+   * Carries out a change that must not come true later, when its caller has undone everything around it:
+   * a refused one doesn't go along with the next.
+   */
+  nowOrNever(change: () => void): void {
+    const before = structuredClone(this.record);
+    try {
+      change();
+    } catch (error) {
+      this.record = before;
+      throw error;
+    }
   }
 
   /** A copy of the whole record. */
@@ -221,6 +244,7 @@ export class ConfigService {
     }
   }
 
+  /** What couldn't be written goes along with the next change. */
   private change(edit: (config: AppConfig) => void): void {
     try {
       this.record ??= this.read();

@@ -1,20 +1,31 @@
 import { execFile } from "node:child_process";
-import { cpSync, mkdtempSync } from "node:fs";
+import { cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { beforeAll, describe, expect, it } from "vitest";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import type { OsName } from "../platform/platform";
 import { buildTestProgram } from "../store/test-program";
 import type { DyingCoreAnswer, DyingCoreTask } from "./dying-core";
+import { addNote, placeCloudVault } from "./restore/test-cloud-vault";
 
 const OLD = "Correct-Horse-9";
 const NEW = "Battery-Staple-7";
 
+const ASHA = "asha@example.com";
+
 let program: string;
+let google: GoogleDouble;
 
 beforeAll(async () => {
   program = await buildTestProgram(resolve(import.meta.dirname, "dying-core.ts"));
+  google = await startGoogleDouble();
+  await placeCloudVault(google, ASHA, {
+    password: OLD,
+    fill: (db) => addNote(db, "grandmother's gold"),
+  });
 });
+afterAll(() => google.close());
 
 const systems: OsName[] = ["darwin", "win32"];
 
@@ -56,11 +67,107 @@ describe.concurrent.each(systems)("a core killed on %s", (osName) => {
   });
 });
 
+describe.concurrent("a core that is killed or refused a write", () => {
+  /** Whatever went wrong, the next attempt gets there, after a restart or in the same run. */
+  const spoilEveryWrite = (
+    osName: OsName,
+    prepare: () => string,
+    steps: DyingCoreTask["steps"],
+    attempts: { steps: DyingCoreTask["steps"]; answers: unknown[] }[],
+  ) =>
+    atEveryWrite(osName, prepare, steps, async (write) => {
+      // Each write gets both troubles, and each attempt follows both.
+      const attemptAfter = (trouble: number) => attempts[(write + trouble) % attempts.length]!;
+      const afterKill = attemptAfter(0);
+      const folder = prepare();
+      await expect(run({ folder, osName, steps, diesAt: write })).rejects.toThrow("SIGKILL");
+      const restarted = await run({ folder, osName, steps: afterKill.steps });
+      expect(restarted.answers).toEqual(afterKill.answers);
+
+      const afterRefusal = attemptAfter(1);
+      const all = [...steps, ...afterRefusal.steps];
+      const { answers } = await run({ folder: prepare(), osName, steps: all, refusedAt: write });
+      expect(answers.slice(steps.length)).toEqual(afterRefusal.answers);
+    });
+  const restored: DyingCoreTask["steps"] = [["restore", OLD], ["signIn", OLD], ["notes"]];
+  const gold = [true, true, ["grandmother's gold"]];
+
+  it("while it restores a vault leaves the way free for that and for a new one", async () => {
+    await spoilEveryWrite(
+      "win32",
+      newFolder,
+      [["restore", OLD]],
+      [
+        { steps: restored, answers: gold },
+        {
+          steps: [["setUpIfAsked", OLD], ["signOut"], ["signIn", OLD]],
+          answers: [true, null, true],
+        },
+      ],
+    );
+  });
+
+  it("while it gives up a new vault does so too", async () => {
+    const vault = newFolder();
+    await run({ folder: vault, osName: "darwin", steps: [["setUp", NEW]] });
+    await spoilEveryWrite(
+      "darwin",
+      () => copyOf(vault),
+      [
+        ["signIn", NEW],
+        ["abandon", ASHA],
+      ],
+      [
+        { steps: [["abandon", ASHA], ...restored], answers: [true, ...gold] },
+        {
+          steps: [["abandon", ASHA], ["setUp", OLD], ["signOut"], ["signIn", OLD]],
+          answers: [true, true, null, true],
+        },
+      ],
+    );
+  });
+
+  it("keeps an older copy of the vault that lies there, and its keys", async () => {
+    const vault = newFolder();
+    const used: DyingCoreTask["steps"] = [
+      ["restore", OLD],
+      ["signIn", OLD],
+      ["type", "unsent"],
+    ];
+    await run({ folder: vault, osName: "darwin", steps: used });
+    rmSync(join(vault, "config.json"));
+    await spoilEveryWrite(
+      "darwin",
+      () => copyOf(vault),
+      [["restore", OLD]],
+      [
+        {
+          steps: [...restored, ["notesKeptAside"]],
+          answers: [...gold, ["grandmother's gold", "unsent"]],
+        },
+      ],
+    );
+  });
+});
+
 async function killAtEveryWrite(
   osName: OsName,
   prepare: () => string,
   steps: DyingCoreTask["steps"],
   check: (folder: string) => Promise<void>,
+): Promise<void> {
+  await atEveryWrite(osName, prepare, steps, async (diesAt) => {
+    const folder = prepare();
+    await expect(run({ folder, osName, steps, diesAt })).rejects.toThrow("SIGKILL");
+    await check(folder);
+  });
+}
+
+async function atEveryWrite(
+  osName: OsName,
+  prepare: () => string,
+  steps: DyingCoreTask["steps"],
+  spoil: (write: number) => Promise<void>,
 ): Promise<void> {
   const { writes, answers } = await run({ folder: prepare(), osName, steps });
   expect(answers).not.toContain(false);
@@ -68,11 +175,7 @@ async function killAtEveryWrite(
   // Before the first write there is nothing to interrupt.
   const moments = Array.from({ length: writes - 1 }, (_, index) => index + 2);
   const next = async () => {
-    for (let diesAt = moments.pop(); diesAt; diesAt = moments.pop()) {
-      const folder = prepare();
-      await expect(run({ folder, osName, steps, diesAt })).rejects.toThrow("SIGKILL");
-      await check(folder);
-    }
+    for (let write = moments.pop(); write; write = moments.pop()) await spoil(write);
   };
   await Promise.all([next(), next()]);
 }
@@ -87,11 +190,18 @@ function copyOf(folder: string): string {
   return copy;
 }
 
-function run(task: DyingCoreTask): Promise<DyingCoreAnswer> {
+function run(given: DyingCoreTask): Promise<DyingCoreAnswer> {
+  const task = { account: { email: ASHA, tokens: google.tokensFor(ASHA) }, ...given };
+  const env = { ...process.env, ...google.settings() };
   return new Promise((answer, fail) => {
-    execFile(process.execPath, [program, JSON.stringify(task)], (error, output, errorOutput) => {
-      if (error) fail(new Error(error.signal ?? errorOutput));
-      else answer(JSON.parse(output));
-    });
+    execFile(
+      process.execPath,
+      [program, JSON.stringify(task)],
+      { env },
+      (error, output, errorOutput) => {
+        if (error) fail(new Error(error.signal ?? errorOutput));
+        else answer(JSON.parse(output));
+      },
+    );
   });
 }

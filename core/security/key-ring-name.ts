@@ -9,15 +9,37 @@ import { writeFileAtomic } from "../app/atomic-write";
 import { ConfigService } from "../app/config";
 import { PathManager } from "../app/paths";
 
+/** Set while a vault is taken over or given up: the configuration tells of another one then, or of none. */
+let ringAtHand: string | null = null;
+
 /** Every vault from before there were names has the ring without one. */
 export function ringName(): string {
-  return ConfigService.getInstance().getKeyRing() ?? readSpareName();
+  return settledRingName() ?? readSpareName();
+}
+
+/** Null while no vault here has chosen its ring. */
+export function settledRingName(): string | null {
+  return ringAtHand ?? ConfigService.getInstance().getKeyRing();
+}
+
+/** Meanwhile all keys are read from this ring and written to it, whatever the configuration says. */
+export async function withRing<Answer>(name: string, work: () => Promise<Answer>): Promise<Answer> {
+  ringAtHand = name;
+  try {
+    return await work();
+  } finally {
+    ringAtHand = null;
+  }
 }
 
 export function nameRing(name: string): void {
+  keepSpareName(name);
+  ConfigService.getInstance().setKeyRing(name);
+}
+
+export function keepSpareName(name: string): void {
   if (name) writeFileAtomic(sparePath(), name);
   else forgetSpareName();
-  ConfigService.getInstance().setKeyRing(name);
 }
 
 /** Once the ring is gone. The configuration is reset by whoever removes the vault. */
@@ -25,7 +47,7 @@ export function forgetSpareName(): void {
   rmSync(sparePath(), { force: true });
 }
 
-function readSpareName(): string {
+export function readSpareName(): string {
   return existsSync(sparePath()) ? readFileSync(sparePath(), "utf8").trim() : "";
 }
 

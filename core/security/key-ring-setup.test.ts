@@ -5,9 +5,10 @@ import { beforeEach, expect, it } from "vitest";
 import { ConfigService } from "../app/config";
 import { PathManager } from "../app/paths";
 import { type OsName, usePlatform } from "../platform/platform";
-import { KeyRingSetupService, keepFinishedVault } from "./key-ring-setup";
+import { KeyRingSetupService } from "./key-ring-setup";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";
+import { keepFinishedVault } from "./unfinished-vault";
 
 const setUp = async () => {
   const isMade = await KeyRingSetupService.getInstance().completeOnboarding("Correct-Horse-9");

@@ -1,19 +1,23 @@
 /**
  * Makes the whole key ring and the empty database of a new vault in one go, and undoes all of it
- * when any step fails. A mark beside the database tells a creation that was interrupted from a vault
- * in use: only the former may ever be deleted.
+ * when any step fails.
  */
-import { existsSync, readFileSync, rmSync } from "node:fs";
 import { AnalyticsService } from "../app/analytics";
-import { writeFileAtomic } from "../app/atomic-write";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { isAskingPageGone } from "../app/requests";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
+import { forgetSpareName } from "./key-ring-name";
 import { OSKeystoreService } from "./key-ring-store";
 import { SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
+import {
+  isPlaceFree,
+  markVaultAsUnfinished,
+  removeMark,
+  removeUnfinishedVault,
+} from "./unfinished-vault";
 
 export class KeyRingSetupService {
   private static instance: KeyRingSetupService | null = null;
@@ -46,11 +50,12 @@ export class KeyRingSetupService {
       const oek = own(this.encryption.generateOAuthEncryptionKey());
       const bek = own(this.encryption.generateRandomKey());
       const ebk = own(this.encryption.createEscrowKey(bek, pdk));
-      await this.storeKeys(pdk, {
+      const stored = await storeKeyRing(pdk, {
         dek: own(this.encryption.createEscrowKey(dek, pdk)),
         oek: own(this.encryption.createEscrowKey(oek, pdk)),
         ebk,
       });
+      if (!isWhole(stored)) throw new Error("OS keystore storage failed");
       // The device may have kept the user waiting until everything was closed. And a page that was
       // loaded anew asks for the password again.
       if (!DatabaseService.getInstance().isOpen() || isAskingPageGone())
@@ -91,87 +96,33 @@ export class KeyRingSetupService {
       if (isPlaceFree()) removeMark();
       // Left there, they would pass for those of a vault that may come back.
       await OSKeystoreService.getInstance().deleteNewInstallKeyRing();
+      forgetSpareName();
       ConfigService.getInstance().resetOnboarding();
       logger.debug("✅ Onboarding reset completed");
     } catch (error) {
       logger.error("❌ Failed to reset onboarding data:", error);
     }
   }
-
-  /** Every store is tried, so that the log tells all that the system refuses. */
-  private async storeKeys(
-    pdk: Buffer,
-    wrapped: { dek: Buffer; oek: Buffer; ebk: Buffer },
-  ): Promise<void> {
-    const keystore = OSKeystoreService.getInstance();
-    // Left by an earlier vault, it would be taken for this one's.
-    await keystore.deleteRewriteNote();
-    const stored = {
-      pdkStored: await keystore.storePDK(pdk),
-      encryptedDEKStored: await keystore.storeEncryptedDEK(wrapped.dek),
-      encryptedOAuthKeyStored: await keystore.storeEncryptedOAuthKey(wrapped.oek),
-      encryptedBEKStored: await keystore.storeEncryptedBEK(wrapped.ebk),
-    };
-    if (Object.values(stored).every(Boolean)) return;
-    logger.error("Failed to store keys in OS keystore", stored);
-    throw new Error("OS keystore storage failed");
-  }
 }
 
-// --- the mark of an unfinished vault -------------------------------------------------------------
-
-function databasePath(): string {
-  return DatabaseService.getInstance().getDatabasePath();
+/** Every store is tried, so that the log tells all that the system refuses. */
+export async function storeKeyRing(
+  pdk: Buffer,
+  wrapped: { dek: Buffer; oek: Buffer; ebk: Buffer },
+) {
+  const keystore = OSKeystoreService.getInstance();
+  // Left by an earlier vault, it would be taken for this one's.
+  await keystore.deleteRewriteNote();
+  const stored = {
+    pdkStored: await keystore.storePDK(pdk),
+    encryptedDEKStored: await keystore.storeEncryptedDEK(wrapped.dek),
+    encryptedOAuthKeyStored: await keystore.storeEncryptedOAuthKey(wrapped.oek),
+    encryptedBEKStored: await keystore.storeEncryptedBEK(wrapped.ebk),
+  };
+  if (!isWhole(stored)) logger.error("Failed to store keys in OS keystore", stored);
+  return stored;
 }
 
-function markPath(): string {
-  return `${databasePath()}.unfinished`;
-}
-
-function isPlaceFree(): boolean {
-  return !DatabaseService.getInstance().isOpen() && !existsSync(databasePath());
-}
-
-function markVaultAsUnfinished(): void {
-  writeFileAtomic(
-    markPath(),
-    "This vault is being created. Without a password set up, it may go.\n",
-  );
-}
-
-function removeMark(): void {
-  rmSync(markPath(), { force: true });
-}
-
-/** At every start and when a set-up ends: once the password is set up, the vault is in use. */
-export function keepFinishedVault(): void {
-  try {
-    if (ConfigService.getInstance().isPasswordSetupComplete()) removeMark();
-  } catch (error) {
-    logger.warn(
-      "The mark of an unfinished vault could not be removed, the next start tries",
-      error,
-    );
-  }
-}
-
-/** Deletes what an interrupted creation left, and nothing else. */
-function removeUnfinishedVault(): void {
-  const database = DatabaseService.getInstance();
-  if (database.isOpen() || !existsSync(markPath())) return;
-  if (ConfigService.getInstance().isPasswordSetupComplete() || !saysNoPassword()) return;
-  logger.info("Removing a vault whose creation was interrupted");
-  database.deleteDatabaseFilesIfExist(databasePath());
-}
-
-/** The file itself has to say it: a damaged or unreadable one may only have lost the password. */
-function saysNoPassword(): boolean {
-  const path = ConfigService.getInstance().getConfigPath();
-  if (existsSync(`${path}.bad`)) return false;
-  if (!existsSync(path)) return true;
-  try {
-    return JSON.parse(readFileSync(path, "utf8")).onboarding.passwordSetup === false;
-  } catch {
-    return false;
-  }
+export function isWhole(stored: Awaited<ReturnType<typeof storeKeyRing>>): boolean {
+  return Object.values(stored).every(Boolean);
 }

@@ -14,7 +14,7 @@ import { EncryptionService } from "../store/encryption";
 import type { OAuthTokenSet } from "../sync/google/google-auth";
 import { HardwareKeyService } from "./hardware-key";
 import { type HardwareKeyResult, USER_CANCELLED } from "./hardware-key-client";
-import { forgetSpareName, nameRing, ringName } from "./key-ring-name";
+import { nameRing, ringName, settledRingName } from "./key-ring-name";
 import { mendKeyRing } from "./key-ring-rewrite";
 import { SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
@@ -225,7 +225,7 @@ export class OSKeystoreService {
     }
   }
 
-  /** Removes the wrapped keys of a vault that was only just created. */
+  /** Removes the wrapped keys of a vault that nobody will open any more. */
   async deleteNewInstallKeyRing(): Promise<void> {
     for (const name of Object.keys(KEY_LABELS) as WrappedKeyName[]) {
       try {
@@ -234,7 +234,6 @@ export class OSKeystoreService {
         logger.warn("OSKeystoreService: Failed to delete keychain item", error);
       }
     }
-    forgetSpareName();
   }
 
   private async storeWrapped(name: WrappedKeyName, wrapped: Uint8Array): Promise<boolean> {
@@ -294,11 +293,18 @@ export class OSKeystoreService {
     return SessionManager.getInstance().getOAuthKey();
   }
 
-  /** Asks nobody: renewed tokens also arrive while or after the user signs out, and may go then. */
-  async storeEncryptedOAuthData(email: string, tokens: OAuthTokenSet): Promise<boolean> {
+  /**
+   * Asks nobody: renewed tokens also arrive while or after the user signs out, and may go then. Where
+   * there is no session yet, the caller gives the key; it is wiped.
+   */
+  async storeEncryptedOAuthData(
+    email: string,
+    tokens: OAuthTokenSet,
+    oauthKey = this.getHeldOAuthKey(),
+  ): Promise<boolean> {
     const address = normalizeEmail(email);
     try {
-      return await this.withTokenKey(this.getHeldOAuthKey(), address, false, async (tokenKey) => {
+      return await this.withTokenKey(oauthKey, address, false, async (tokenKey) => {
         const sealed = this.encryption.encryptOAuthTokens(tokens, tokenKey).toString("base64");
         const stored = await TokenStorage.getInstance().storeToken(
           this.accountName(address),
@@ -411,12 +417,15 @@ export class OSKeystoreService {
     const config = ConfigService.getInstance();
     // Both come after the keys, so a vault that has either is in use.
     const isInUse = config.getSalt() !== null || config.isPasswordSetupComplete();
-    if (config.getKeyRing() === null && !isInUse) {
-      const account = this.entryName("encryptedDEKName", "");
-      const isTaken = (await platform().secrets.store.get(CREDENTIAL_SERVICE, account)) !== null;
-      nameRing(isTaken ? this.encryption.generateUUID() : "");
-    }
+    if (settledRingName() === null && !isInUse) nameRing(await this.findFreeRing());
     return ringName();
+  }
+
+  /** Answers the name of a ring that no vault uses. */
+  async findFreeRing(): Promise<string> {
+    const account = this.entryName("encryptedDEKName", "");
+    const isTaken = (await platform().secrets.store.get(CREDENTIAL_SERVICE, account)) !== null;
+    return isTaken ? this.encryption.generateUUID() : "";
   }
 
   private entryName(name: EntryName, ring: string): string {

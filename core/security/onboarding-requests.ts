@@ -1,7 +1,5 @@
 /** What the first-run wizard asks of the core on the way to a new vault. */
-import type { EmailSignInRequest } from "../../common/records/onboarding";
 import type { CommandResult } from "../../common/records/results";
-import { SignInProviderRegistry } from "../../common/sign-in";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
 import type { Feature, RequestHandlers } from "../app/requests";
@@ -9,6 +7,7 @@ import { reachSessionMoment } from "../notices/session-moments";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { answerOr, messageOf } from "./answering";
 import { OnboardingService } from "./onboarding-service";
+import { readSignInRequest } from "./sign-in-request";
 
 const failure = (error: string) => ({ success: false as const, error });
 
@@ -65,12 +64,9 @@ export const onboardingRequests: Pick<
     ),
 
   emailSignIn(request) {
-    const { provider, cancellationId } = readSignInRequest(request);
-    if (!provider) return failure("Provider is required");
-    if (!SignInProviderRegistry.isProviderSupported(provider)) {
-      const supported = SignInProviderRegistry.getProviderIds().join(", ");
-      return failure(`Provider '${provider}' is not supported. Supported providers: ${supported}`);
-    }
+    const asked = readSignInRequest(request);
+    if ("error" in asked) return failure(asked.error);
+    const { provider, cancellationId } = asked;
     logger.info("Starting email sign-in for provider:", provider);
     return answerOr(
       async () => {
@@ -102,11 +98,6 @@ export const onboardingRequests: Pick<
 };
 
 export const onboarding: Feature = { requests: { onboarding: onboardingRequests } };
-
-/** A provider's name alone is fine too; then the sign-in can't be called off. */
-function readSignInRequest(request: EmailSignInRequest | string | undefined) {
-  return typeof request === "string" ? { provider: request } : { ...request };
-}
 
 async function startFirstBackup(): Promise<void> {
   const tasks = BackgroundTaskManager.getInstance();

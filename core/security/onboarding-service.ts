@@ -14,8 +14,10 @@ import { EmailRepository } from "../sync/google/email-accounts";
 import { EmailSignInService } from "../sync/google/email-sign-in";
 import { StorageProviderFactory } from "../sync/google/storage-providers";
 import { messageOf, sentenceOf } from "./answering";
-import { KeyRingSetupService, keepFinishedVault } from "./key-ring-setup";
+import { KeyRingSetupService } from "./key-ring-setup";
+import { clearRestoreSession } from "./restore/restore-session";
 import { SecurityService } from "./security-service";
+import { keepFinishedVault, oneVaultAtATime } from "./unfinished-vault";
 
 type OwnVault = "exists" | "absent" | "failed";
 
@@ -29,9 +31,14 @@ export class OnboardingService {
 
   setOnboardingPath(path: OnboardingPath): void {
     ConfigService.getInstance().setOnboardingPath(path);
+    if (path !== "restore") clearRestoreSession();
   }
 
-  async setupMasterPassword(password: string): Promise<boolean> {
+  setupMasterPassword(password: string): Promise<boolean> {
+    return oneVaultAtATime(() => this.makeVault(password));
+  }
+
+  private async makeVault(password: string): Promise<boolean> {
     const stage = "password_setup";
     let isMade = false;
     try {

@@ -50,6 +50,10 @@ export function sealOfFile(path: string): string | null {
   return readStart(path, SEAL_BYTES);
 }
 
+export function sealOf(image: Buffer): string {
+  return image.subarray(0, SEAL_BYTES).toString("hex");
+}
+
 /**
  * Stages the image that the bundle names; without a readable bundle the newest one that this vault's
  * backup key opens. Null when there is none: then nothing in Drive is worth keeping for this vault.
@@ -90,7 +94,7 @@ async function stageImage(
 ): Promise<StagedImage | null> {
   const stage = async (image: Buffer) => {
     stopWhenOver();
-    const seal = image.subarray(0, SEAL_BYTES).toString("hex");
+    const seal = sealOf(image);
     const version = await prepare(image, keys);
     stopWhenOver();
     return version === null ? null : { fileId, seal, version };

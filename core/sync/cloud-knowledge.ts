@@ -144,6 +144,26 @@ export class CloudKnowledge {
     this.write({ ...noted, board, images });
   }
 
+  /** Does the board tell of that image's data? */
+  isBoardOf(
+    image: { fileId: string; version: number } | null,
+    board: SyncStateFile | null,
+  ): boolean {
+    const isFitting = board !== null && image !== null && board.dbVersion <= image.version;
+    return isFitting && !this.lacksBoard(image.fileId);
+  }
+
+  /**
+   * A vault from the cloud was installed on this computer. What an earlier one has left is worth
+   * nothing, but for the copies kept aside: the user has read of them.
+   */
+  restored(image: { fileId: string; version: number; seal: string }, board: SyncStateFile | null) {
+    this.write({ ...NOTHING_KNOWN, knownCopies: this.readNote().knownCopies });
+    const isBoardRight = this.isBoardOf(image, board);
+    if (board && !isBoardRight) this.startNewBoard();
+    this.tookOver(knownOf(board, isBoardRight, image.version), image.seal);
+  }
+
   /** The drive has nothing to compare with, so all of the local data is still to be sent. */
   nothingSent(lastModifiedAt: string | null = null): void {
     this.change({
@@ -294,6 +314,19 @@ function withNewest(list: string[], item: string, most: number): string[] {
 
 function knowledgePath(): string {
   return join(PathManager.getInstance().getVaultRoot(), "cloud-knowledge.json");
+}
+
+/** What data from an image has of the drive's board: one that doesn't fit says nothing of its version. */
+export function knownOf(
+  board: SyncStateFile | null,
+  isBoardRight: boolean,
+  imageVersion: number,
+): KnownBoard {
+  return {
+    dbVersion: board && isBoardRight ? board.dbVersion : imageVersion,
+    lastModifiedAt: board?.lastModifiedAt ?? null,
+    lastModifiedByDevice: board?.lastModifiedByDevice ?? null,
+  };
 }
 
 type BoardIdentity = Pick<SyncStateFile, keyof KnownBoard>;

@@ -13,7 +13,7 @@ import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { CheckFailed, type StagedImage, stageNewestImage, type VaultKeys } from "./cloud-image";
-import { CloudKnowledge, type KnownBoard } from "./cloud-knowledge";
+import { CloudKnowledge, type KnownBoard, knownOf } from "./cloud-knowledge";
 import {
   ApplicationOutdated,
   type CloudVault,
@@ -243,34 +243,26 @@ export class VaultSyncService {
       knowledge.acceptBoard(board);
       return latest(board.dbVersion);
     }
-    const lastModifiedAt = board?.lastModifiedAt ?? null;
     const image = await stageNewestImage(drive, vault, {
       keys,
       isOwnBundle: vault !== null && isOwnBundle(vault),
       stopWhenOver: () => this.stopAfter(session),
     });
-    const isBoardRight =
-      board !== null &&
-      image !== null &&
-      board.dbVersion <= image.version &&
-      !knowledge.lacksBoard(image.fileId);
+    const isBoardRight = knowledge.isBoardOf(image, board);
     if (board && !isBoardRight) knowledge.startNewBoard();
     // Without a board that fits the image, the image itself tells whether it is newer.
     const isOldNews = ({ version, seal }: StagedImage) =>
       !isBoardRight && version <= localDbVersion && knowledge.knowsImage(seal);
     if (!image || isOldNews(image)) {
       PathManager.getInstance().clearVaultCloudDir();
-      knowledge.nothingSent(lastModifiedAt);
+      knowledge.nothingSent(board?.lastModifiedAt);
       return latest(localDbVersion);
     }
-    const dbVersion = isBoardRight ? board.dbVersion : image.version;
-    const lastModifiedByDevice = board?.lastModifiedByDevice ?? null;
-    const known = { dbVersion, lastModifiedAt, lastModifiedByDevice };
     const staged = {
       localDbVersion,
       cloudDbVersion: image.version,
       board: isBoardRight ? board : null,
-      known,
+      known: knownOf(board, isBoardRight, image.version),
       imageSeal: image.seal,
       account,
     };

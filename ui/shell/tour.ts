@@ -1,9 +1,6 @@
 /** What the welcome tour of the net-worth page and the frame agree on: targets, steps and events. */
 import { menuIndexForPath } from "./frame/menu";
 
-/** The core remembers the tour as completed under this name. */
-export const NET_WORTH_WELCOME_TOUR_ID = "netWorthWelcomeV2";
-
 /** Places in the tour's seven steps. */
 export const NET_WORTH_WELCOME_TOUR_STEP = {
   WELCOME: 0,

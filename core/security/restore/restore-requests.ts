@@ -1,15 +1,67 @@
 /** Brings a vault back from Google Drive to a computer that has none. */
-import { type Feature, notBuiltYet } from "../../app/requests";
+import { NET_WORTH_WELCOME_TOUR_ID } from "../../../common/tours";
+import { ConfigService } from "../../app/config";
+import { auditLog } from "../../app/log";
+import type { Feature } from "../../app/requests";
+import { answerOr } from "../answering";
+import { readSignInRequest } from "../sign-in-request";
+import { abandonNewVaultForRestore } from "./abandon-vault";
+import { clearRestoreSession, signInForRestore } from "./restore-session";
+import { discoverVaults } from "./vault-search";
+import { SOMETHING_WENT_WRONG, unlockWithMasterPassword } from "./vault-unlock";
 
-export const restore: Feature = {
+const failure = (error = SOMETHING_WENT_WRONG) => ({ success: false as const, error });
+
+export const restore = {
   requests: {
     onboarding: {
-      restoreEmailSignIn: notBuiltYet,
-      restoreClearSession: notBuiltYet,
-      restoreDiscoverVaults: notBuiltYet,
-      restoreUnlock: notBuiltYet,
-      abandonNewVaultForRestore: notBuiltYet,
-      completeRestore: notBuiltYet,
+      restoreEmailSignIn(request) {
+        const asked = readSignInRequest(request);
+        if ("error" in asked) return failure(asked.error);
+        return signInForRestore(asked.provider, asked.cancellationId);
+      },
+
+      restoreClearSession() {
+        clearRestoreSession();
+        return { success: true };
+      },
+
+      restoreDiscoverVaults: discoverVaults,
+
+      restoreUnlock(request) {
+        const password = typeof request === "string" ? request : request?.password;
+        if (typeof password !== "string" || password === "") {
+          return { ...failure("Password is required"), reason: "failed" };
+        }
+        return unlockWithMasterPassword(password);
+      },
+
+      abandonNewVaultForRestore(request) {
+        const email = request?.email;
+        if (typeof email !== "string" || !email.trim()) return failure("Email is required");
+        return answerOr(
+          () => abandonNewVaultForRestore(email.trim()),
+          "OnboardingService: Failed to abandon new vault for restore",
+          failure,
+        );
+      },
+
+      /** Signing in is up to the user: the restore has opened nothing. */
+      completeRestore: () =>
+        answerOr(
+          () => {
+            const config = ConfigService.getInstance();
+            // Else the login screen would ask for the password of a vault that isn't there.
+            if (config.getOnboardingStep() !== "done") return failure();
+            // Whoever has a vault already knows what it shows.
+            config.markTourCompleted(NET_WORTH_WELCOME_TOUR_ID);
+            config.markOnboardingComplete();
+            auditLog("ONBOARDING", { stage: "completed" });
+            return { success: true };
+          },
+          "OnboardingService: Failed to complete restore onboarding",
+          failure,
+        ),
     },
   },
-};
+} satisfies Feature;
