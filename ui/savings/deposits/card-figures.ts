@@ -15,9 +15,7 @@ import type {
   FixedDeposit,
   RecurringDeposit,
   SavingsAccount,
-  SavingsAccountEntry,
 } from "../../../common/records/deposits";
-import type { EntityLink, EntityRole } from "../../../common/records/household";
 
 export interface FdCardMetrics {
   principal: number | null;
@@ -94,22 +92,6 @@ export function institutionLabel(
 export function formatSavingsAccountTypeLabel(type: string | null): string {
   const trimmed = type?.trim() ?? "";
   return { savings: "Savings", current: "Current" }[trimmed.toLowerCase()] ?? (trimmed || "—");
-}
-
-/** Whose the record is, the primary member first. */
-export function memberIds(links: readonly EntityLink[], role: EntityRole): number[] {
-  return links
-    .filter((link) => link.role === role)
-    .sort((a, b) => a.display_order - b.display_order)
-    .map((link) => link.profile_id);
-}
-
-/** Those who hold the bank account that the deposit is at, else its own investors. */
-export function investorIds(
-  links: readonly EntityLink[],
-  linkedAccount: SavingsAccountEntry | undefined,
-): number[] {
-  return linkedAccount ? memberIds(linkedAccount.links, "holder") : memberIds(links, "investor");
 }
 
 export type Maturity = "matured" | "soon" | "later" | "unknown";

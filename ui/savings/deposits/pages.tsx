@@ -1,6 +1,8 @@
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
+import { screen } from "../../shell/page/routing";
+
+const DepositsPage = screen(async () => (await import("./deposit-page")).DepositsPage);
 
 export const depositPages: RouteObject[] = [
-  { path: "/assets/deposits", element: <FuturePage title="Bank & Deposits" icon="banknote" /> },
+  { path: "/assets/deposits", element: <DepositsPage /> },
 ];

@@ -1,0 +1,245 @@
+/** The cards of bank accounts, fixed deposits and recurring deposits. */
+import Typography from "@mui/material/Typography";
+import type { ReactNode } from "react";
+import { daysUntilFdMaturity } from "../../../common/deposit-interest/stored-deposits";
+import type { FixedDeposit, RecurringDeposit } from "../../../common/records/deposits";
+import type { EntityLink } from "../../../common/records/household";
+import { formatCurrencyLong, formatCurrencyShort } from "../../shell/formats/money";
+import { PeopleCoveredRow } from "../../shell/people/people-row";
+import { maskCurrencyForDisplay } from "../../shell/privacy/masking";
+import { usePrivacy } from "../../shell/privacy/privacy-provider";
+import { InlineSensitiveIdentifier } from "../../shell/privacy/sensitive-data";
+import { Amount, Hint } from "../../shell/records/amount";
+import { MetricCell } from "../../shell/records/details";
+import { insuranceListMetricTextSx } from "../../shell/records/look";
+import { CardMetrics, RecordCard, StatusChip } from "../../shell/records/record-card";
+import type { CardProps } from "../../shell/records/record-page";
+import { fmtIsoDate, linkedMembers } from "../../shell/records/values";
+import {
+  type FdCardMetrics,
+  formatSavingsAccountTypeLabel,
+  getFdCardMetrics,
+  getRdCardMetrics,
+  institutionLabel,
+  type Maturity,
+  maturityOf,
+  payoutKindLabel,
+  rateLabel,
+} from "./card-figures";
+import type { DepositRows } from "./deposit-page";
+import { GrownAmount, positiveAmount } from "./grown-amount";
+
+export function SavingsAccountCard(props: CardProps<DepositRows, "savings">) {
+  const { row, profilesById, actions } = props;
+  const { account, links } = row;
+  const type = formatSavingsAccountTypeLabel(account.account_type);
+  const holders = linkedMembers(links, "holder");
+  const number = account.account_number?.trim();
+  const balance = account.current_balance ?? 0;
+  return (
+    <RecordCard
+      name={account.display_name}
+      meta={[account.bank_name?.trim(), type].filter(Boolean).join(" · ")}
+      status={["Savings", "Current"].includes(type) && <StatusChip label={type} color="success" />}
+      actions={actions}
+    >
+      <CardMetrics shares="1.4fr 2.2fr">
+        <MetricCell
+          label="Current balance"
+          value={<Amount label="Current balance" value={balance} sx={positiveAmount(balance)} />}
+        />
+        <MetricCell
+          label="Account number"
+          value={
+            <Typography sx={insuranceListMetricTextSx}>
+              {number ? <InlineSensitiveIdentifier value={number} /> : "—"}
+            </Typography>
+          }
+        />
+      </CardMetrics>
+      {holders.length > 0 && (
+        <PeopleCoveredRow
+          label="Account holders"
+          profileIds={holders}
+          profilesById={profilesById}
+        />
+      )}
+    </RecordCard>
+  );
+}
+
+export function FixedDepositCard(props: CardProps<DepositRows, "fd">) {
+  const { row, moment } = props;
+  const { deposit, links } = row;
+  const figures = getFdCardMetrics(deposit, moment);
+  const payout = payoutKindLabel(figures.payoutKind);
+  const isPaidOut = figures.payoutKind === "monthly" || figures.payoutKind === "quarterly";
+  return (
+    <DepositCard
+      {...props}
+      deposit={deposit}
+      links={links}
+      details={[rateLabel(deposit), payout].filter(Boolean).join(" · ")}
+    >
+      {isPaidOut && payout ? (
+        <MetricCell
+          label={payout}
+          value={
+            maturityOf(deposit, moment) === "matured" ? (
+              <Typography sx={[insuranceListMetricTextSx, { color: "error.dark" }]}>
+                Matured
+              </Typography>
+            ) : (
+              <GrownAmount
+                label={payout}
+                amount={figures.periodicPayoutAmount}
+                principal={figures.principal}
+                hasGain={false}
+              />
+            )
+          }
+        />
+      ) : (
+        <MetricCell
+          label="Current value"
+          value={
+            <GrownAmount
+              label="Current value"
+              amount={figures.currentValue}
+              principal={figures.principal}
+            />
+          }
+        />
+      )}
+      <MaturityAmount {...figures} />
+    </DepositCard>
+  );
+}
+
+export function RecurringDepositCard(props: CardProps<DepositRows, "rd">) {
+  const { row, moment } = props;
+  const { deposit, links } = row;
+  const figures = getRdCardMetrics(deposit, moment);
+  const { monthlyInstallment, installmentsPaid, installmentsTotal } = figures;
+  const rate = rateLabel(deposit);
+  return (
+    <DepositCard
+      {...props}
+      deposit={deposit}
+      links={links}
+      details={
+        <>
+          {monthlyInstallment !== null && <Installment amount={monthlyInstallment} />}
+          {monthlyInstallment !== null && rate && " · "}
+          {rate}
+        </>
+      }
+    >
+      <MetricCell
+        label="Current value"
+        value={
+          <GrownAmount
+            label="Current value"
+            amount={figures.currentValue}
+            principal={figures.totalDeposited}
+            footer={
+              installmentsTotal === null
+                ? undefined
+                : `${installmentsPaid} of ${installmentsTotal} installments`
+            }
+          />
+        }
+      />
+      <MaturityAmount {...figures} />
+    </DepositCard>
+  );
+}
+
+type DepositCardProps = Pick<
+  CardProps<DepositRows, keyof DepositRows>,
+  "lists" | "profilesById" | "moment" | "actions"
+> & {
+  deposit: FixedDeposit | RecurringDeposit;
+  links: EntityLink[];
+  details: ReactNode;
+  children: ReactNode;
+};
+
+/** What both kinds of deposits have in common. */
+function DepositCard(props: DepositCardProps) {
+  const { deposit, links, lists, profilesById, moment, actions, details, children } = props;
+  const atAccount = lists.savings?.find(({ account }) => account.id === deposit.savings_account_id);
+  const investors = atAccount
+    ? linkedMembers(atAccount.links, "holder")
+    : linkedMembers(links, "investor");
+  const maturity = maturityOf(deposit, moment);
+  return (
+    <RecordCard
+      name={deposit.display_name}
+      meta={institutionLabel(deposit, atAccount?.account)}
+      details={details}
+      status={STATUSES[maturity](daysUntilFdMaturity(deposit, moment))}
+      needsAttention={maturity === "soon"}
+      actions={actions}
+    >
+      <CardMetrics shares="1.4fr 1.4fr 0.8fr">
+        {children}
+        <MetricCell
+          label="Maturity date"
+          value={
+            <Typography sx={[insuranceListMetricTextSx, { color: maturityColors[maturity] }]}>
+              {fmtIsoDate(deposit.maturity_date?.trim() ?? "")}
+            </Typography>
+          }
+        />
+      </CardMetrics>
+      {investors.length > 0 && (
+        <PeopleCoveredRow label="Investors" profileIds={investors} profilesById={profilesById} />
+      )}
+    </RecordCard>
+  );
+}
+
+const active = () => <StatusChip label="Active" color="success" />;
+
+const STATUSES: Record<Maturity, (days: number | null) => ReactNode> = {
+  matured: () => <StatusChip label="Matured" color="error" />,
+  soon: (days) => (
+    <Typography sx={[insuranceListMetricTextSx, { color: maturityColors.soon }]}>
+      {days ? `Matures in ${days} ${days === 1 ? "day" : "days"}` : "Matures today"}
+    </Typography>
+  ),
+  later: active,
+  unknown: active,
+};
+
+export const maturityColors: Record<Maturity, string> = {
+  matured: "error.dark",
+  soon: "warning.dark",
+  later: "success.dark",
+  unknown: "text.secondary",
+};
+
+function MaturityAmount(props: Pick<FdCardMetrics, "maturityAmount" | "principalAtMaturity">) {
+  return (
+    <MetricCell
+      label="Maturity amount"
+      value={
+        <GrownAmount
+          label="Maturity amount"
+          amount={props.maturityAmount}
+          principal={props.principalAtMaturity}
+        />
+      }
+    />
+  );
+}
+
+function Installment({ amount }: { amount: number }) {
+  const { isDataHidden } = usePrivacy();
+  return (
+    <Hint text={`Monthly installment: ${formatCurrencyLong(amount)}`}>
+      {maskCurrencyForDisplay(formatCurrencyShort(amount), isDataHidden)} / month
+    </Hint>
+  );
+}

@@ -1,0 +1,143 @@
+/** A record on its page: its name, its figures and whose it is. A click anywhere opens it. */
+import Box from "@mui/material/Box";
+import Chip from "@mui/material/Chip";
+import IconButton from "@mui/material/IconButton";
+import type { Theme } from "@mui/material/styles";
+import Tooltip from "@mui/material/Tooltip";
+import Typography from "@mui/material/Typography";
+import { type ReactNode, useState } from "react";
+import { MinimalistIcon } from "../icons";
+import { getContentCardClickableSx } from "../page/content-card";
+import { InsurancePolicyCardMenu } from "./card-menu";
+import { insuranceCardMetaSx, insuranceCardTitleSx } from "./look";
+
+/** What the page does with a card's record. */
+export interface RecordActions {
+  onView(): void;
+  onEdit(): void;
+  onDelete(): void;
+}
+
+interface RecordCardProps {
+  name: string;
+  /** The line under the name. */
+  meta?: ReactNode;
+  /** Quiet words at the right. */
+  details?: ReactNode;
+  status?: ReactNode;
+  /** Sets it apart from the others. */
+  needsAttention?: boolean;
+  actions: RecordActions;
+  children: ReactNode;
+}
+
+export function RecordCard(props: RecordCardProps) {
+  const { name, meta, details, status, needsAttention = false, actions, children } = props;
+  const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
+  return (
+    // The name is a button for the keyboard; its click arrives here like any other.
+    <Box onClick={actions.onView} sx={(theme) => card(theme, needsAttention)}>
+      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2 }}>
+        <Box sx={{ flex: 1, minWidth: 0 }}>
+          <Typography component="h3" sx={insuranceCardTitleSx}>
+            <Box component="button" type="button" sx={nameButton}>
+              {name}
+            </Box>
+          </Typography>
+          {meta && <Typography sx={insuranceCardMetaSx}>{meta}</Typography>}
+        </Box>
+        <Box sx={aside}>
+          {details && <Typography sx={insuranceCardMetaSx}>{details}</Typography>}
+          {status}
+        </Box>
+        <Tooltip title="More actions">
+          <IconButton
+            size="small"
+            className="more-actions"
+            aria-haspopup="menu"
+            aria-expanded={Boolean(menuAnchor)}
+            onClick={(event) => {
+              event.stopPropagation();
+              setMenuAnchor(event.currentTarget);
+            }}
+            sx={{ my: -0.5, mr: -1, "&[aria-expanded=true]": { opacity: 1 } }}
+          >
+            <MinimalistIcon name="more-vertical" size="sm" />
+          </IconButton>
+        </Tooltip>
+        <InsurancePolicyCardMenu
+          menuAnchor={menuAnchor}
+          isDeleting={false}
+          onClose={() => setMenuAnchor(null)}
+          {...actions}
+        />
+      </Box>
+      {children}
+    </Box>
+  );
+}
+
+interface StatusChipProps {
+  label: string;
+  color: "success" | "error" | "default";
+}
+
+export function StatusChip({ label, color }: StatusChipProps) {
+  return <Chip size="small" variant="outlined" label={label} color={color} sx={chip} />;
+}
+
+/** The cells of a card, in shares of its width. */
+export function CardMetrics({ shares, children }: { shares: string; children: ReactNode }) {
+  return (
+    <Box
+      sx={{
+        display: "grid",
+        gap: 2,
+        gridTemplateColumns: "1fr",
+        "@container (min-width: 480px)": { gridTemplateColumns: shares },
+      }}
+    >
+      {children}
+    </Box>
+  );
+}
+
+const card = (theme: Theme, needsAttention: boolean) => ({
+  ...getContentCardClickableSx(theme),
+  ...(needsAttention && { borderColor: theme.palette.warning.main }),
+  containerType: "inline-size",
+  display: "grid",
+  gap: 1.5,
+  px: 2.5,
+  py: 2,
+  // Seen only when something is done with this card.
+  "& .more-actions": { opacity: 0, transition: "opacity 0.15s" },
+  "&:hover .more-actions, &:focus-within .more-actions": { opacity: 1 },
+  "@media (hover: none)": { "& .more-actions": { opacity: 1 } },
+});
+
+const nameButton = {
+  all: "unset",
+  cursor: "pointer",
+  overflowWrap: "anywhere",
+  borderRadius: 0.5,
+  "&:focus-visible": {
+    outline: ({ custom }: Theme) => `2px solid ${custom.config.colors.border.focus}`,
+    outlineOffset: 2,
+  },
+};
+
+const aside = {
+  display: "flex",
+  flexWrap: "wrap",
+  alignItems: "center",
+  justifyContent: "flex-end",
+  columnGap: 1.5,
+  rowGap: 0.5,
+  maxWidth: "55%",
+};
+
+const chip = ({ palette }: Theme) => ({
+  "&.MuiChip-colorSuccess": { color: palette.success.dark },
+  "&.MuiChip-colorError": { color: palette.error.dark },
+});

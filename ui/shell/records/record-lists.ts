@@ -1,0 +1,109 @@
+/** Everything that a page of records has read, kept until something newer takes its place. */
+import { useEffect, useRef, useState } from "react";
+import type { FamilyProfile } from "../../../common/records/family";
+import type { AccountSummaryBucket } from "../../../common/records/household";
+import { logger } from "../bridge/logger";
+import { useLatestAnswer } from "../latest-answer";
+import { type AccountSelection, useAccountSelection } from "../people/account-selection";
+import { profileService } from "../people/profile-service";
+import type { Item, Loaded, RecordList, RecordPage } from "./record-page";
+
+interface Read<Rows> {
+  profiles: readonly FamilyProfile[];
+  lists: Loaded<Rows>;
+  /** Why something couldn't be read at the last try. */
+  problems: readonly string[];
+}
+
+export interface RecordLists<Rows, Account extends AccountSummaryBucket> extends Read<Rows> {
+  isLoading: boolean;
+  selection: AccountSelection<Account>;
+  /** `selectAll` after a change by the user, which no earlier choice of accounts may hide. */
+  reload(options?: { selectAll: boolean }): void;
+  reloadProfiles(): Promise<void>;
+  /** Takes a deleted record away without waiting for the next reading. */
+  forget(item: Pick<Item<Rows>, "list" | "id">): void;
+}
+
+class Unread {
+  constructor(readonly reason: string) {}
+}
+
+export function useRecordLists<Rows extends object, Account extends AccountSummaryBucket>(
+  page: RecordPage<Rows, Account>,
+): RecordLists<Rows, Account> {
+  const [read, setRead] = useState<Read<Rows>>({ profiles: [], lists: {}, problems: [] });
+  const [isLoading, setLoading] = useState(true);
+  const selection = useAccountSelection<Account>();
+  const selectsAll = useRef(false);
+  const latest = useLatestAnswer();
+
+  const orUnread = <Answer>(request: Promise<Answer>): Promise<Answer | Unread> =>
+    request.catch((error) => {
+      logger.error(`${page.title}: loading failed`, error);
+      return new Unread(page.failure);
+    });
+
+  const reload = ({ selectAll } = { selectAll: false }) => {
+    setLoading(true);
+    selectsAll.current ||= selectAll;
+    const names = Object.keys(page.lists) as (keyof Rows)[];
+    const requests = [
+      orUnread(profileService.listProfiles()),
+      orUnread(page.accounts()),
+      Promise.all(names.map((name) => orUnread(readList(page.lists[name])))),
+    ] as const;
+    const answered = ([profiles, accounts, lists]: Awaited<
+      ReturnType<typeof Promise.all<typeof requests>>
+    >) => {
+      if (!(accounts instanceof Unread)) {
+        selection.receive(accounts, { selectAll: selectsAll.current });
+        selectsAll.current = false;
+      }
+      const answers = [profiles, accounts, ...lists];
+      const problems = answers.flatMap((answer) => (answer instanceof Unread ? answer.reason : []));
+      setRead((last) => ({
+        profiles: profiles instanceof Unread ? last.profiles : profiles,
+        lists: Object.fromEntries(
+          names.map((name, at) => {
+            const rows = lists[at];
+            return [name, rows instanceof Unread ? last.lists[name] : rows];
+          }),
+        ) as Loaded<Rows>,
+        problems: [...new Set(problems)],
+      }));
+      setLoading(false);
+    };
+    // Whatever fails has been made an answer.
+    latest.ask(Promise.all(requests), answered, () => {});
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
+  useEffect(reload, []);
+
+  return {
+    ...read,
+    isLoading,
+    selection,
+    reload,
+    async reloadProfiles() {
+      const profiles = await profileService.listProfiles();
+      setRead((last) => ({ ...last, profiles }));
+    },
+    forget: ({ list, id }) =>
+      setRead((last) => {
+        const rows = last.lists[list]?.filter((row) => page.lists[list].record(row).id !== id);
+        return { ...last, lists: { ...last.lists, [list]: rows } };
+      }),
+  };
+}
+
+async function readList<Rows, List extends keyof Rows>({
+  load,
+  entries,
+  unloaded,
+}: RecordList<Rows, List, never>): Promise<Rows[List][] | Unread> {
+  const answer = await load();
+  const rows = (answer as Record<string, unknown>)[entries];
+  if (answer.success && Array.isArray(rows)) return rows;
+  return new Unread((!answer.success && answer.error) || unloaded);
+}

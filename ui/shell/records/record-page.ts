@@ -1,0 +1,121 @@
+/**
+ * A page that lists household records, as a table of words, lists and cards. What all such pages have
+ * in common (`record-page-view.tsx`) is written once and holds for each of them.
+ *
+ *     const vehiclePage: RecordPage<{ vehicles: VehicleEntry }, VehicleBucket> = {
+ *       title: "Vehicles",
+ *       …
+ *       lists: {
+ *         vehicles: {
+ *           load: vehicleAssetService.listVehicles,
+ *           entries: "vehicles",
+ *           record: ({ vehicle }) => vehicle,
+ *           idsOf: ({ vehicleIds }) => vehicleIds,
+ *           …
+ *         },
+ *       },
+ *     };
+ */
+import type { ComponentType, ReactNode } from "react";
+import type { WriteBlockedReply } from "../../../common/bridge/write-blocked";
+import type { FamilyProfile } from "../../../common/records/family";
+import type { AccountSummaryBucket, HouseholdRecord } from "../../../common/records/household";
+import type { CommandResult, RecordResult } from "../../../common/records/results";
+import type { IconName } from "../icons";
+import type { FamilyAccountOption } from "../people/account-options";
+import type { RecordActions } from "./record-card";
+
+export interface RecordPage<Rows extends object, Account extends AccountSummaryBucket> {
+  title: string;
+  subtitle: string;
+  /** The one sentence of the page where there is no application around it. */
+  outside: string;
+  /** Said when a request ends without any answer. */
+  failure: string;
+
+  /** The family accounts, and how they read in the filter. */
+  accounts(): Promise<Account[]>;
+  accountOptions(accounts: readonly Account[]): FamilyAccountOption[];
+  lists: { [List in keyof Rows]: RecordList<Rows, List, Account> };
+  /** The entries of the "Add" menu. */
+  add: readonly AddOffer<Rows>[];
+
+  /** What the chips are for: "Deposits category". */
+  chipsLabel: string;
+  /** The first one shows everything, in groups for the others. */
+  chips: readonly [RecordChip<Rows>, ...RecordChip<Rows>[]];
+  /** In place of cards, when there are none to show; nothing when only the filter hides them. */
+  emptyState(chip: string, isAnythingThere: boolean): EmptyOffer<Rows> | undefined;
+  /** What is said when the filter hides all of them, or no account is selected. */
+  filtered: { headline: string; noAccount: string };
+
+  Summary: ComponentType<SummaryProps<Rows>>;
+}
+
+export interface RecordList<Rows, List extends keyof Rows, Account> {
+  load(): Promise<RecordResult>;
+  /** Where a successful answer has them. */
+  entries: string;
+  /** Said when the answer has no words of its own. */
+  unloaded: string;
+  record(row: Rows[List]): HouseholdRecord;
+  /** Those that belong to a family account. */
+  idsOf(account: Account): readonly number[];
+  remove(id: number): Promise<CommandResult | WriteBlockedReply>;
+  Card: ComponentType<CardProps<Rows, List>>;
+  dialog(props: DialogProps, lists: Loaded<Rows>): ReactNode;
+}
+
+/** A list that couldn't be read yet is missing. */
+export type Loaded<Rows> = { readonly [List in keyof Rows]?: readonly Rows[List][] };
+
+export interface CardProps<Rows, List extends keyof Rows> {
+  row: Rows[List];
+  /** Everything that the page has, whatever its filter shows. */
+  lists: Loaded<Rows>;
+  profilesById: ReadonlyMap<number, FamilyProfile>;
+  moment: Date;
+  actions: RecordActions;
+}
+
+export interface DialogProps {
+  mode: "add" | "edit" | "view";
+  recordId?: number;
+  profiles: readonly FamilyProfile[];
+  onSaved(): void;
+  onProfilesRefresh(): unknown;
+  onClose(): void;
+}
+
+export interface SummaryProps<Rows> {
+  /** What the family accounts' filter shows, whichever chip is chosen. */
+  shown: Loaded<Rows>;
+  isLoading: boolean;
+  moment: Date;
+}
+
+/** A record of the page, with the list that it is in. */
+export type Item<Rows> = {
+  [List in keyof Rows]: { list: List; row: Rows[List]; id: number; name: string };
+}[keyof Rows];
+
+export interface RecordChip<Rows> {
+  id: string;
+  label: string;
+  /** The title of its group, if it isn't the label. */
+  group?: string;
+  covers(item: Item<Rows>): boolean;
+}
+
+export interface AddOffer<Rows> {
+  label: string;
+  icon: IconName;
+  list: keyof Rows;
+}
+
+export interface EmptyOffer<Rows> {
+  headline: string;
+  description: string;
+  button: string;
+  adds: keyof Rows;
+}

@@ -1,0 +1,65 @@
+/** The figures above a page's records, side by side. */
+import Box from "@mui/material/Box";
+import Skeleton from "@mui/material/Skeleton";
+import type { SxProps, Theme } from "@mui/material/styles";
+import Typography from "@mui/material/Typography";
+import type { ReactNode } from "react";
+import { getContentCardSxNoHover } from "../page/content-card";
+import { insuranceSummaryMetricLabelSx, insuranceSummaryMetricValueSx } from "./look";
+
+/** As many side by side as there is room for, and never one alone on its line. */
+export function SummaryTiles({ children }: { children: ReactNode }) {
+  return (
+    <Box sx={{ containerType: "inline-size" }}>
+      <Box sx={grid}>{children}</Box>
+    </Box>
+  );
+}
+
+interface SummaryTileProps {
+  label: string;
+  /** "—" when it can't be known. */
+  value: ReactNode;
+  caption?: ReactNode;
+  isLoading: boolean;
+}
+
+export function SummaryTile({ label, value, caption, isLoading }: SummaryTileProps) {
+  return (
+    <Box role="group" aria-label={label} sx={tile}>
+      <Typography sx={insuranceSummaryMetricLabelSx}>{label}</Typography>
+      {isLoading ? <Skeleton width="60%" sx={{ fontSize: "1.25rem" }} /> : value}
+      {caption && !isLoading && (
+        <Typography variant="caption" component="div">
+          {caption}
+        </Typography>
+      )}
+    </Box>
+  );
+}
+
+/** For a value that is words or a number. */
+export function TileValue({ children, sx }: { children: ReactNode; sx?: SxProps<Theme> }) {
+  return (
+    <Typography sx={[insuranceSummaryMetricValueSx, sx].flat() as SxProps<Theme>}>
+      {children}
+    </Typography>
+  );
+}
+
+const grid = {
+  display: "grid",
+  gap: 2,
+  gridTemplateColumns: "1fr",
+  "@container (min-width: 420px)": { gridTemplateColumns: "1fr 1fr" },
+  "@container (min-width: 860px)": { gridTemplateColumns: "repeat(4, 1fr)" },
+};
+
+const tile = (theme: Theme) => ({
+  ...getContentCardSxNoHover(theme),
+  p: 2,
+  minWidth: 0,
+  display: "grid",
+  alignContent: "start",
+  gap: 0.5,
+});
