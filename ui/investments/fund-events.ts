@@ -4,6 +4,8 @@ import { track } from "../shell/analytics";
 type Nothing = Record<string, never>;
 
 interface FundEvents {
+  page_viewed: Nothing;
+  analytics_opened: Nothing;
   analytics_page_viewed: { section: AnalyticsSection };
   investment_history_tab_selected: { tab: "recent" | "lifetime" };
   investment_history_period_clicked: { period: "month" | "fy" };

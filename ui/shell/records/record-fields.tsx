@@ -42,13 +42,13 @@ interface RecordFieldsProps extends FieldsProps, InputProps<AnyValues> {
 }
 
 export function RecordFields(props: RecordFieldsProps) {
-  const { form, draft, change, notesKey } = props;
+  const { form, draft, profiles, change, notesKey } = props;
   return (
     <>
       <Rows form={form} draft={draft}>
         {(field, isFirst) =>
           field.Input ? (
-            <field.Input draft={draft} change={change} />
+            <field.Input draft={draft} profiles={profiles} change={change} />
           ) : (
             <Control {...props} field={field} autoFocus={isFirst} />
           )

@@ -85,7 +85,7 @@ export interface RecordForm<
   /** The columns that aren't simply what stands in a field. */
   columns?(draft: Values): Partial<SentFields<Row>>;
   /** Shows the record in place of the fields' own values; the notes follow by themselves. */
-  Details?: ComponentType<{ draft: Values; profiles: readonly FamilyProfile[] }>;
+  Details?: ComponentType<Omit<InputProps<Values>, "change">>;
 }
 
 export type Field<Row, Picked extends string, Values = Draft<Row, Picked>> = FieldTraits<Values> &
@@ -120,6 +120,7 @@ interface FieldTraits<Values> {
 
 export interface InputProps<Values> {
   draft: Values;
+  profiles: readonly FamilyProfile[];
   change(changes: Partial<Values>): void;
 }
 
