@@ -33,8 +33,9 @@ test.skipIf(process.platform === "win32")(
         output += part;
       });
 
-    const greeting = "Zelvanti is open in its own window. To end it, press Ctrl+C here.\n";
-    await expect.poll(() => output).toBe(greeting);
+    const samples = "Samples of all controls: http://127\\.0\\.0\\.1:\\d+\n";
+    const greeting = "Zelvanti is open in its own window. To end it, press Ctrl\\+C here\\.\n";
+    await expect.poll(() => output).toMatch(new RegExp(`^${samples}${greeting}$`));
     const [port] = readFileSync(join(dataFolder, "browser", "DevToolsActivePort"), "utf8").split(
       "\n",
     );

@@ -13,6 +13,7 @@ import Typography from "@mui/material/Typography";
 import { useEffect, useId, useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import type { FamilyProfile } from "../../../common/records/family";
+import { capitalized } from "../../../common/text";
 import { logger } from "../bridge/logger";
 import { useFocusAfter } from "../focus-return";
 import { useLatestAnswer } from "../latest-answer";
@@ -130,7 +131,7 @@ function OpenDialog(props: AnyDialogProps) {
         setState("ready");
         if (isWriteBlocked(answer)) return;
         if (!answer.success) return setProblem(answer.error || failure);
-        showSnackbar(mode === "add" ? texts.added : `${beginning(called)} updated.`, "success");
+        showSnackbar(mode === "add" ? texts.added : `${capitalized(called)} updated.`, "success");
         onSaved();
         onClose();
       },
@@ -173,7 +174,7 @@ function OpenDialog(props: AnyDialogProps) {
       slotProps={{ paper: { sx: { width: "100%", maxWidth: 610 } } }}
     >
       <DialogTitle id={titleId} sx={{ overflowWrap: "anywhere" }}>
-        {isView ? name || `${beginning(called)} details` : texts[mode]}
+        {isView ? name || `${capitalized(called)} details` : texts[mode]}
       </DialogTitle>
       {problem && (
         <Typography
@@ -239,9 +240,6 @@ function OpenDialog(props: AnyDialogProps) {
     </Dialog>
   );
 }
-
-/** As the first words of a sentence. */
-const beginning = (words: string) => words.charAt(0).toUpperCase() + words.slice(1);
 
 function reasonOf(error: unknown): string | undefined {
   logger.error("RecordDialog: request failed", error);
