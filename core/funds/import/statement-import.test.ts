@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { SCHEMES } from "../../../standins/data-service/catalogue";
 import {
   type DataServiceDouble,
   startDataServiceDouble,
@@ -14,6 +15,7 @@ import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-sto
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { openTestVault, type TestVault } from "../../store/test-vault";
 import { AppModeService } from "../../sync/app-mode";
+import { SchemeRepository } from "../store/schemes";
 import { processStatement } from "./statement-import";
 
 const PASSWORD = "x1-secret";
@@ -95,6 +97,19 @@ test("a PAN stands whole in the answer only, and no log has the password", async
   expect(await processStatement(file, PASSWORD)).toMatchObject({ success: true });
   for (const text of logs()) expect(text).not.toMatch(/ABCDE1234F|x1-secret/);
   expect(dumps()).toEqual(before);
+});
+
+test("the statement's price counts until the service knows the scheme", async () => {
+  const isin = smallStatement().folios[0]!.isin;
+  const priceAfterImport = async () => {
+    expect(await processStatement(file, PASSWORD)).toMatchObject({ success: true });
+    const { nav, nav_date, plan_type } = new SchemeRepository().getSchemeByIsin(isin)!;
+    return [nav, nav_date, plan_type];
+  };
+  service.trouble({ status: 503 });
+  expect(await priceAfterImport()).toEqual([20, "2024-03-28", null]);
+  service.addScheme({ ...SCHEMES[0]!, isin, nav: 22, nav_date: "2024-04-05" });
+  expect(await priceAfterImport()).toEqual([22, "2024-04-05", "Direct"]);
 });
 
 test("the database's own words stay in the log", async () => {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { serve } from "../../../standins/controls";
+import { SCHEMES } from "../../../standins/data-service/catalogue";
 import {
   type DataServiceDouble,
   startDataServiceDouble,
@@ -116,8 +117,7 @@ test.each([
   [{ plan_type: 7 }, { nav: 12.5, plan_type: null }],
 ])("of a record with %o it takes %o", async (odd, expected) => {
   const isin = "INF000A01/11";
-  const [scheme] = (await import("../../../standins/data-service/catalogue")).SCHEMES;
-  service.addScheme({ ...scheme!, isin, nav: 12.5, nav_date: "2024-03-01", ...odd } as never);
+  service.addScheme({ ...SCHEMES[0]!, isin, nav: 12.5, nav_date: "2024-03-01", ...odd } as never);
   const result = expected
     ? { success: true, Data: expected }
     : { success: false, details: "Error in fetching scheme details" };

@@ -101,17 +101,18 @@ test("gives pages of 1 to 100 transactions", () => {
 test("an import moves only the owner that an import has set", () => {
   const [folio] = folioIds as [number];
   const [asha, zoya] = profileIds as [number, number];
-  const owner = () => owners.getProfileForFolio(folio);
-  expect(owner()).toBeNull();
+  const owner = () =>
+    db.prepare("SELECT profile_id, source FROM mutual_fund_folio_profiles").raw().get();
   owners.assignFromImport(folio, asha);
   owners.assignFromImport(folio, zoya);
-  expect(owner()).toEqual({ profileId: zoya, profileName: "Zoya Rao", source: "import" });
+  expect(owner()).toEqual([zoya, "import"]);
   owners.setFromUser(folio, asha);
   owners.assignFromImport(folio, zoya);
-  expect(owner()).toEqual({ profileId: asha, profileName: "Asha Rao", source: "manual" });
+  expect(owner()).toEqual([asha, "manual"]);
   owners.clearProfile(folio);
+  expect(owner()).toBeUndefined();
   owners.assignFromImport(folio, zoya);
-  expect(owner()).toMatchObject({ profileId: zoya, source: "import" });
+  expect(owner()).toEqual([zoya, "import"]);
 });
 
 test("the first contact of a folio stays its primary one", () => {
