@@ -1,0 +1,89 @@
+/** The controls that pages and dialogs share, as hands on a keyboard meet them. */
+import type { BrowserContext, Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { serveSamples } from "../standins/samples/server";
+import { openSystemBrowser } from "./app";
+
+let server: Awaited<ReturnType<typeof serveSamples>>;
+let browser: BrowserContext;
+let page: Page;
+
+beforeAll(async () => {
+  server = await serveSamples(process.cwd());
+  browser = await openSystemBrowser();
+  page = await browser.newPage();
+  await page.goto(server.url);
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.close();
+});
+beforeEach(async () => {
+  await page.goto(`${server.url}/index.html`);
+});
+
+const state = (name: string) => page.getByRole("region", { name, exact: true });
+const hasFocus = (control: Locator) => control.evaluate((it) => it === document.activeElement);
+
+test("a date is typed as its digits, and each key can be taken back", async () => {
+  const date = state("Date in a form").getByRole("textbox");
+  const value = state("Date in a form").getByLabel("Value");
+  await date.focus();
+  for (const [keys, shown, meant] of [
+    ["12", "12/", ""],
+    ["\b", "12", ""],
+    ["\b\b12032024", "12/03/2024", "2024-03-12"],
+    ["\b\b\b\b\b\b\b\b\b\b31022024", "31/02/2024", ""],
+  ] as const) {
+    for (const key of keys) await page.keyboard.press(key === "\b" ? "Backspace" : key);
+    expect([await date.inputValue(), await value.textContent()]).toEqual([shown, meant]);
+  }
+  // In the middle the caret stays behind the digit that was typed, whatever the key was.
+  await date.press("Home");
+  await page.keyboard.press("Delete");
+  await page.keyboard.type("x2");
+  expect(await date.inputValue()).toBe("21/02/2024");
+  expect(await date.evaluate((input: HTMLInputElement) => input.selectionStart)).toBe(1);
+  expect(await value.textContent()).toBe("2024-02-21");
+  await page.keyboard.press("Delete");
+  await page.keyboard.press("Tab");
+  expect(await date.inputValue()).toBe("");
+});
+
+test("the link to records of nobody leaves their tick alone", async () => {
+  const opener = state("Filter").getByRole("button");
+  await opener.focus();
+  await page.keyboard.press("Enter");
+  const list = page.getByRole("dialog", { name: "Filter by Family Account" });
+  const unlinked = list.getByRole("checkbox", { name: "Unlinked" });
+  await list.getByRole("button", { name: "Link folios →" }).focus();
+  await page.keyboard.press("Enter");
+  await page.getByText("Links folios").waitFor();
+  await list.getByText(/^2 folios/).click({ position: { x: 5, y: 5 } });
+  expect(await unlinked.isChecked()).toBe(true);
+
+  await list.getByText("Meera Iyer").click();
+  await unlinked.press("Space");
+  expect(await unlinked.isChecked()).toBe(false);
+  await page.keyboard.press("Escape");
+  await list.waitFor({ state: "detached" });
+  expect(await opener.textContent()).toBe("Family Accounts (2/4)");
+  expect(await hasFocus(opener)).toBe(true);
+});
+
+test("an account that came here to be linked shows where", async () => {
+  const asked = state("One member, asked for");
+  await asked.getByRole("button", { name: "Ask for it" }).click();
+  await expect.poll(() => hasFocus(asked.getByRole("combobox"))).toBe(true);
+});
+
+test("a record that may have one link offers no second", async () => {
+  const vehicle = state("One record at most");
+  const opener = vehicle.getByRole("button", { name: "Financed vehicle" });
+  expect(await opener.isDisabled()).toBe(true);
+  await vehicle.getByRole("button", { name: "Remove Maruti Swift" }).press("Enter");
+  expect(await hasFocus(opener)).toBe(true);
+  await page.keyboard.press("Enter");
+  await page.getByRole("menuitem", { name: /Royal Enfield/ }).click();
+  expect(await opener.isDisabled()).toBe(true);
+});
