@@ -15,6 +15,7 @@ import {
   recurringDepositService,
   savingsAccountService,
 } from "./deposit-services";
+import { AddSavingsAccountModal } from "./dialogs/savings-account-dialog";
 import { DepositsSummaryTiles } from "./summary-tiles";
 
 export interface DepositRows {
@@ -66,7 +67,7 @@ const page: RecordPage<DepositRows, DepositsBucket> = {
       idsOf: ({ savingsAccountIds }) => savingsAccountIds,
       remove: savingsAccountService.deleteAccount,
       Card: SavingsAccountCard,
-      dialog: () => null,
+      dialog: (props) => <AddSavingsAccountModal {...props} />,
     },
     fd: {
       load: fixedDepositService.listDeposits,
