@@ -48,6 +48,7 @@ export function CategoryStackedBar(props: CategoryStackedBarProps) {
             title={props.renderSegmentTooltip?.(segment) || <DefaultTooltip {...segment} />}
             placement="top"
             arrow
+            describeChild
             disableFocusListener={false}
             slotProps={{ tooltip: { sx: bareTooltip } }}
           >

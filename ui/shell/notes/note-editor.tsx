@@ -5,7 +5,7 @@ import { Editor } from "@tiptap/react";
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { NOTE_KINDS, openNoteDocument, placeholder } from "./note-document";
 import type { NoteEditorProps } from "./note-rich-text-editor";
-import { noteText } from "./note-text";
+import { EDITOR_HEIGHT, noteText } from "./note-text";
 import { NoteToolbar } from "./note-toolbar";
 
 export function NoteEditor(props: NoteEditorProps & { focusedKey: RefObject<string | undefined> }) {
@@ -23,7 +23,7 @@ export function NoteEditor(props: NoteEditorProps & { focusedKey: RefObject<stri
   }, [editor, editable, autoFocus, instanceKey, focusedKey]);
 
   return (
-    <Box sx={[noteText(variant, editable, fontFamily), editable ? frame : {}]}>
+    <Box sx={[noteText(variant, editable, fontFamily), editable ? frame(variant) : {}]}>
       {editor && editable && <NoteToolbar editor={editor} isThin={variant === "compact"} />}
       <div ref={place} />
     </Box>
@@ -63,12 +63,19 @@ function stayInText(view: { editable: boolean }, event: MouseEvent): void {
 }
 
 /** Like the text fields around it. */
-const frame = ({ palette, shape }: Theme) => ({
-  border: `1px solid ${alpha(palette.common[palette.mode === "dark" ? "white" : "black"], 0.23)}`,
-  borderRadius: `${shape.borderRadius}px`,
-  "&:hover": { borderColor: palette.text.primary },
-  "&:focus-within": {
-    borderColor: palette.primary.main,
-    boxShadow: `0 0 0 1px ${palette.primary.main}`,
-  },
-});
+const frame =
+  (variant: "default" | "compact") =>
+  ({ palette, shape }: Theme) => ({
+    minHeight: EDITOR_HEIGHT[variant],
+    // A click anywhere below the buttons is a click into the text.
+    display: "flex",
+    flexDirection: "column",
+    "& > :last-child": { flex: 1, display: "grid" },
+    border: `1px solid ${alpha(palette.common[palette.mode === "dark" ? "white" : "black"], 0.23)}`,
+    borderRadius: `${shape.borderRadius}px`,
+    "&:hover": { borderColor: palette.text.primary },
+    "&:focus-within": {
+      borderColor: palette.primary.main,
+      boxShadow: `0 0 0 1px ${palette.primary.main}`,
+    },
+  });

@@ -5,7 +5,7 @@
 import Box from "@mui/material/Box";
 import { Suspense, useRef } from "react";
 import { screen } from "../page/routing";
-import { AREA_HEIGHT } from "./note-text";
+import { EDITOR_HEIGHT } from "./note-text";
 
 export interface NoteEditorProps {
   /**
@@ -36,7 +36,7 @@ export function NoteRichTextEditor(props: NoteEditorProps) {
   return (
     <Suspense
       fallback={
-        <Box sx={{ minHeight: editable ? AREA_HEIGHT[variant ?? "default"] : undefined }} />
+        <Box sx={{ minHeight: editable ? EDITOR_HEIGHT[variant ?? "default"] : undefined }} />
       }
     >
       <NoteEditor

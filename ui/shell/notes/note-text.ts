@@ -1,8 +1,8 @@
 /** How the text of a note looks, while it is written and when it is read. */
 import type { Theme } from "@mui/material/styles";
 
-/** Of the place to write in, in pixels; it grows with its text. */
-export const AREA_HEIGHT = { default: 320, compact: 120 };
+/** Of the editor with its buttons, in pixels; it grows with its text. */
+export const EDITOR_HEIGHT = { default: 360, compact: 152 };
 
 const LOOKS = {
   default: { padding: 2, fontSize: "1rem", lineHeight: 1.6 },
@@ -13,21 +13,19 @@ export const noteText =
   (variant: "default" | "compact", isEditable: boolean, fontFamily?: string) => (theme: Theme) => ({
     "& .tiptap": {
       ...LOOKS[variant],
-      ...(isEditable
-        ? { minHeight: AREA_HEIGHT[variant], padding: theme.spacing(LOOKS[variant].padding) }
-        : { padding: 0 }),
+      padding: isEditable ? theme.spacing(LOOKS[variant].padding) : 0,
       outline: "none",
       fontFamily: fontFamily ?? theme.custom.config.typography.fontFamily,
       color: theme.palette.text.primary,
       overflowWrap: "anywhere",
-      "& > :first-child": { marginTop: 0 },
       "& > :last-child": { marginBottom: 0 },
       "& p": { margin: "0 0 0.5em" },
       "& h1, & h2": {
-        margin: "1em 0 0.4em",
+        margin: "0 0 0.4em",
         fontWeight: theme.custom.config.typography.weights.semibold,
         lineHeight: 1.3,
       },
+      "& * + h1, & * + h2": { marginTop: "1em" },
       "& h1": { fontSize: "1.5em" },
       "& h2": { fontSize: "1.2em" },
       "& ul, & ol": { margin: "0 0 0.5em", paddingLeft: "1.5em" },

@@ -23,10 +23,11 @@ export function TabbedPageLayout({ tabs }: { tabs: readonly RouteTab[] }) {
             value={active?.path}
             onChange={(_, path: string) => navigate(path)}
             variant="scrollable"
+            scrollButtons={false}
             sx={{ minHeight: 40, mb: "-1px" }}
           >
             {tabs.map(({ label, path }) => (
-              <Tab key={path} value={path} label={label} sx={{ minHeight: 40 }} />
+              <Tab key={path} value={path} label={label} sx={tab} />
             ))}
           </Tabs>
         </Box>
@@ -35,3 +36,6 @@ export function TabbedPageLayout({ tabs }: { tabs: readonly RouteTab[] }) {
     </>
   );
 }
+
+/** Its words begin where those of the page below begin. */
+const tab = { minWidth: 0, minHeight: 40, px: 0, mr: 3 };

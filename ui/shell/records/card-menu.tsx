@@ -1,5 +1,4 @@
 /** What can be done with the record of a card. */
-import ListItemIcon from "@mui/material/ListItemIcon";
 import Menu from "@mui/material/Menu";
 import MenuItem from "@mui/material/MenuItem";
 import { alpha, type Theme } from "@mui/material/styles";
@@ -42,11 +41,9 @@ export function InsurancePolicyCardMenu(props: InsurancePolicyCardMenuProps) {
             onClose();
             run();
           }}
-          sx={"isDanger" in entry ? danger : undefined}
+          sx={[{ gap: 1.5 }, "isDanger" in entry && danger]}
         >
-          <ListItemIcon sx={{ color: "inherit" }}>
-            <MinimalistIcon name={icon} size="sm" />
-          </ListItemIcon>
+          <MinimalistIcon name={icon} size="sm" />
           {text}
         </MenuItem>
       ))}
