@@ -158,7 +158,7 @@ function Content() {
           form={lockerForm}
           {...shown}
           profiles={profiles}
-          onProfilesRefresh={() => setProfiles([...family])}
+          onProfilesRefresh={async () => setProfiles([...family])}
           onSaved={() => {}}
           onClose={() => show(null)}
         />

@@ -79,6 +79,7 @@ export function ChipsField(props: ChipsFieldProps) {
             key={chip.id}
             chip={chip}
             isFixed={isFixed}
+            isDisabled={Boolean(disabled)}
             onRemove={() => {
               hasRemoved.current = true;
               props.onRemove(chip.id);
@@ -157,8 +158,7 @@ function Opener({ canOpen, isOpen, describedBy, children, ...rest }: OpenerProps
       onFocus={onFocus}
       onBlur={onBlur}
       sx={{
-        flex: 1,
-        minWidth: 40,
+        flex: "1 1 24px",
         minHeight: 28,
         justifyContent: "flex-start",
         fontFamily: "inherit",
@@ -176,32 +176,37 @@ function Opener({ canOpen, isOpen, describedBy, children, ...rest }: OpenerProps
   );
 }
 
-function PickedChipView(props: { chip: PickedChip; isFixed: boolean; onRemove(): void }) {
-  const { chip, isFixed, onRemove } = props;
-  return (
-    <Chip
-      onClick={undefined}
-      onMouseDown={(event) => event.stopPropagation()}
-      label={
-        <Box
-          component="span"
-          onClick={(event) => event.stopPropagation()}
-          sx={{ display: "flex", alignItems: "center", gap: 0.25 }}
+interface PickedChipViewProps {
+  chip: PickedChip;
+  isFixed: boolean;
+  isDisabled: boolean;
+  onRemove(): void;
+}
+
+function PickedChipView({ chip, isFixed, isDisabled, onRemove }: PickedChipViewProps) {
+  const label = (
+    <Box component="span" sx={{ display: "flex", alignItems: "center", gap: 0.25 }}>
+      {chip.label}
+      {!isFixed && (
+        <IconButton
+          size="small"
+          aria-label={`Remove ${chip.name}`}
+          onClick={onRemove}
+          sx={{ p: 0.25, mr: -0.75 }}
         >
-          {chip.label}
-          {!isFixed && (
-            <IconButton
-              size="small"
-              aria-label={`Remove ${chip.name}`}
-              onClick={onRemove}
-              sx={{ p: 0.25, mr: -0.75 }}
-            >
-              <MinimalistIcon name="x" size="sm-xs" />
-            </IconButton>
-          )}
-        </Box>
-      }
-      sx={{ height: 28, maxWidth: "100%", cursor: "default" }}
-    />
+          <MinimalistIcon name="x" size="sm-xs" />
+        </IconButton>
+      )}
+    </Box>
+  );
+  return (
+    // Only the field around it opens the menu.
+    <Box component="span" onClick={(event) => event.stopPropagation()} sx={{ maxWidth: "100%" }}>
+      <Chip
+        label={label}
+        disabled={isDisabled}
+        sx={{ height: 28, maxWidth: "100%", cursor: "default" }}
+      />
+    </Box>
   );
 }

@@ -151,7 +151,9 @@ function OpenDialog(props: AnyDialogProps) {
     }
     // So that the new one has a name here before the family has been read again.
     setNewMembers((last) => [...last, member]);
-    onProfilesRefresh();
+    Promise.resolve(onProfilesRefresh()).catch((error) =>
+      logger.error("RecordDialog: the family could not be read again", error),
+    );
   };
 
   const fields = {
