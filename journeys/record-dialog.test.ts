@@ -58,7 +58,11 @@ test("an amount is sent as the number it means, and never without one that was t
   expect(await sent("lockers.update")).toEqual([]);
 
   await field("Current balance").fill("1,50,000");
-  await field("Yearly rise").fill(" ");
+  await field("Locker number").fill(" ");
+  await field("Yearly rise").fill("a little");
+  // It has no such field, so what stood there neither counts nor is in the way.
+  await page.getByRole("combobox", { name: "Size" }).click();
+  await page.getByRole("option", { name: "Small" }).click();
   await button("Update locker").click();
   await page.getByText("Bank locker updated.").waitFor();
   expect(await sent("lockers.update")).toEqual([
@@ -67,11 +71,11 @@ test("an amount is sent as the number it means, and never without one that was t
       {
         display_name: "Canara Bank locker",
         bank_name: "Canara Bank",
-        size: "large",
+        size: "small",
         current_balance: 150_000,
         rented_on: "2024-03-12",
         yearly_rise: null,
-        locker_number: "C-0412-77",
+        locker_number: null,
         notes: expect.stringContaining("One is with Savitri."),
       },
       [

@@ -106,7 +106,13 @@ const lockerForm: RecordForm<Locker, "owners" | "nominee" | "vehicles", LockerEn
     ],
     [
       { kind: "date", column: "rented_on", label: "Rented on" },
-      { kind: "percent", column: "yearly_rise", label: "Yearly rise (%)", placeholder: "5" },
+      {
+        kind: "percent",
+        column: "yearly_rise",
+        label: "Yearly rise (%)",
+        placeholder: "5",
+        isShown: ({ size }) => size === "large",
+      },
     ],
     { kind: "identifier", column: "locker_number", label: "Locker number" },
     {
@@ -126,6 +132,8 @@ const lockerForm: RecordForm<Locker, "owners" | "nominee" | "vehicles", LockerEn
       hint: "Optional. Link vehicles whose papers lie there.",
       records: [{ id: 1, name: "Maruti Swift", subtitle: "KA 01 AB 1234", icon: "car" }],
       none: { text: "No vehicles yet", icon: "car" },
+      markPrimary: true,
+      createAction: { label: "Add vehicle", onClick: () => {} },
     },
   ],
   load: (id) => ask("lockers.get", id),

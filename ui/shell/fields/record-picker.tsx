@@ -26,6 +26,7 @@ interface EntityChipMultiSelectProps<Item> {
   helperText?: string;
   disabled?: boolean;
   readOnly?: boolean;
+  required?: boolean;
   closeOnSelect?: boolean;
   maxSelection?: number;
   markPrimary?: boolean;
@@ -46,6 +47,7 @@ export function EntityChipMultiSelect<Item>(props: EntityChipMultiSelectProps<It
       helperText={props.helperText}
       disabled={props.disabled}
       readOnly={props.readOnly}
+      required={props.required}
       isFull={maxSelection !== undefined && value.length >= maxSelection}
       maxMenuHeight={380}
       chips={value.map((id, at) => ({

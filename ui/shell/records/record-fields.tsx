@@ -9,7 +9,7 @@ import { EntityChipMultiSelect } from "../fields/record-picker";
 import { formatCurrencyShort } from "../formats/money";
 import { NoteRichTextEditor } from "../notes/note-rich-text-editor";
 import { ProfileMultiSelect, ProfileSingleSelect } from "../people/member-pickers";
-import { insuranceProfileNames } from "../people/read-only-members";
+import { insuranceProfileNames, ReadOnlyMemberChips } from "../people/read-only-members";
 import {
   InsuranceDetailCurrency,
   InsuranceDetailIdentifier,
@@ -191,7 +191,8 @@ function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolea
         emptyListSubtitle={field.none.subtitle}
         emptyListIcon={field.none.icon}
         helperText={field.hint}
-        markPrimary={false}
+        markPrimary={field.markPrimary ?? false}
+        createAction={field.createAction}
       />
     );
   const members = { ...common, profiles, onCreateMember: () => onCreateMember(field) };
@@ -232,7 +233,12 @@ function Shown(props: { field: AnyField; draft: AnyValues; profiles: readonly Fa
   }
   const ids = draft[field.picked] as readonly number[];
   if (field.kind === "records") {
-    const names = ids.flatMap((id) => field.records.find((record) => record.id === id)?.name ?? []);
+    const linked = ids.flatMap((id) => field.records.find((record) => record.id === id) ?? []);
+    if (field.markPrimary && linked.length > 0)
+      return (
+        <ReadOnlyMemberChips items={linked.map(({ id, name }) => ({ key: id, label: name }))} />
+      );
+    const names = linked.map(({ name }) => name);
     return <InsuranceDetailText>{displayOrDash(names.join(", "))}</InsuranceDetailText>;
   }
   if (field.kind === "member" && ids.length === 0)

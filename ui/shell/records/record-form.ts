@@ -95,7 +95,15 @@ export type Field<Row, Picked extends string, Values = Draft<Row, Picked>> = Fie
     | { kind: "members"; picked: Picked; markPrimary?: boolean }
     /** One member at most. */
     | { kind: "member"; picked: Picked }
-    | { kind: "records"; picked: Picked; records: readonly LinkableRecord[]; none: EmptyList }
+    | {
+        kind: "records";
+        picked: Picked;
+        records: readonly LinkableRecord[];
+        /** Said while there are none. */
+        none: EmptyList;
+        markPrimary?: boolean;
+        createAction?: { label: string; onClick(): void };
+      }
   );
 
 interface FieldTraits<Values> {
@@ -202,11 +210,12 @@ function isEmpty(value: string | readonly number[]): boolean {
 
 const isNumber = ({ kind }: AnyField) => kind === "amount" || kind === "percent";
 
-/** What is sent to save it: no value for an empty field. */
+/** What is sent to save it: no value for a field that is empty or isn't shown. */
 export function recordOf(form: AnyForm, draft: AnyValues): Parameters<AnyForm["create"]>[0] {
   const record = {} as Record<string, unknown> & Parameters<AnyForm["create"]>[0];
-  for (const field of allFields(form)) {
-    if (!("column" in field)) continue;
+  const columns = allFields(form).filter((field) => "column" in field);
+  for (const { column } of columns) record[column] = null;
+  for (const field of columns.filter(isShown(draft))) {
     const text = String(draft[field.column]);
     record[field.column] = isNumber(field) ? parseOptionalNum(text) : text.trim() || null;
   }
