@@ -1,10 +1,11 @@
 import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { troubleDeviceUnlock } from "../../standins/device-unlock/controls";
 import { ConfigService } from "../app/config";
 import { platform, usePlatform } from "../platform/platform";
+import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
 import { OSKeystoreService } from "./key-ring-store";
 import { OnboardingService } from "./onboarding-service";
@@ -38,7 +39,10 @@ beforeEach(async () => {
   expect(await security.authenticate(OLD)).toBe(true);
 });
 
-afterEach(() => security.performCleanup());
+afterEach(() => {
+  vi.restoreAllMocks();
+  return security.performCleanup();
+});
 
 async function signsInWith(password: string): Promise<boolean> {
   await security.performCleanup();
@@ -114,6 +118,18 @@ it("mends the ring at the next sign-in when even the old keys can't be put back"
   expect(await signsInWith(OLD)).toBe(true);
   expect(await keyRing()).toContain(null);
   expect(await unlocks()).toBe(true);
+});
+
+it("takes a full disk for no wrong password while the ring has to be mended", async () => {
+  refuseWrite(3, "for good");
+  expect(await security.updatePasswordFromCloud(cloud)).toMatchObject({ reason: "failed" });
+  useTestComputer({ folder: platform().application.folders.userData });
+  await security.performCleanup();
+  const diskFull = Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
+  const open = vi.spyOn(DatabaseService.getInstance(), "openDatabase").mockRejectedValue(diskFull);
+  await expect(security.authenticate(OLD)).rejects.toThrow("Your disk is full.");
+  open.mockRestore();
+  expect(await security.authenticate(OLD)).toBe(true);
 });
 
 it("keeps to the password that opened it while the device takes no new key", async () => {

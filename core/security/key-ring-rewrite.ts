@@ -4,6 +4,7 @@
  * are noted before the first write, so that a sign-in can mend what an interruption left.
  */
 import { ConfigService } from "../app/config";
+import { isDiskFull } from "../app/disk-full";
 import { logger } from "../app/log";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
@@ -223,7 +224,9 @@ async function opensVault(keys: WrappedKeySet, passwordKey: Buffer): Promise<boo
     });
     database.close();
     return true;
-  } catch {
+  } catch (error) {
+    // Nothing opens on a full disk, and that says nothing about the key.
+    if (isDiskFull(error)) throw error;
     return false;
   } finally {
     SecureWipeService.getInstance().wipeMultiple(...unwrapped);

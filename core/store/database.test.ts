@@ -45,7 +45,9 @@ describe("opening and closing", () => {
   ])("refuses a wrong key: $message", async ({ how, message, reports }) => {
     const report = vi.spyOn(AnalyticsService.getInstance(), "trackAuthDatabaseFailure");
     service.close();
-    await expect(service.openDatabase(randomBytes(32), undefined, how)).rejects.toThrow(message);
+    const failure = await service.openDatabase(randomBytes(32), undefined, how).catch((e) => e);
+    expect(failure.message).toBe(message);
+    expect((failure.cause ?? failure).code).toBe("SQLITE_NOTADB");
     expect(report).toHaveBeenCalledTimes(reports);
     report.mockRestore();
     await service.openDatabase(vault.key);

@@ -105,7 +105,7 @@ export class DatabaseService {
         if (!hasTables(this.db)) throw new Error(UNREADABLE);
         applyDatabaseSchema(this.db);
       }
-      if (!canRead(this.db)) throw new Error(UNREADABLE);
+      refuseUnreadable(this.db);
     } catch (error) {
       logger.error("Failed to open database:", error);
       if (messageOf(error) !== UNREADABLE) {
@@ -408,14 +408,15 @@ function hasTables(db: Connection): boolean {
 }
 
 /** A damage elsewhere in the file shows only when that is read. */
-function canRead(db: Connection): boolean {
+function refuseUnreadable(db: Connection): void {
   try {
     readVersionRow(db);
-    return hasTables(db);
-  } catch (error) {
-    logger.error("Error reading the database:", error);
-    return false;
+    if (hasTables(db)) return;
+  } catch (cause) {
+    logger.error("Error reading the database:", cause);
+    throw new Error(UNREADABLE, { cause });
   }
+  throw new Error(UNREADABLE);
 }
 
 function readVersionRow(db: Connection): VersionRow | undefined {
