@@ -84,6 +84,28 @@ it.each<OsName>(["darwin", "win32"])(
   },
 );
 
+it("a vault unlocks by device though a second one gave the device its key and never learned of it", async () => {
+  const osName = "darwin";
+  const { secrets, deviceUnlock, application } = useTestComputer({ osName });
+  expect(await setUp()).toBe(true);
+  const losesAnswers: typeof deviceUnlock = {
+    ...deviceUnlock,
+    async run(...request) {
+      await deviceUnlock.run(...request);
+      return { ended: "at-limit", exitCode: null, output: "", errorOutput: "" };
+    },
+  };
+  usePlatform({ ...useTestComputer({ osName }), secrets, deviceUnlock: losesAnswers });
+  expect(await setUp()).toBe(false);
+
+  useTestComputer({ osName, folder: application.folders.userData });
+  const security = SecurityService.getInstance();
+  expect(await security.authenticate("Correct-Horse-9")).toBe(true);
+  await security.logout();
+  expect(await security.authenticateWithBiometrics()).toEqual({ success: true });
+  await security.performCleanup();
+});
+
 it.each<OsName>(["darwin", "win32"])(
   "finds a second vault's keys though its configuration has lost their name, on %s",
   async (osName) => {

@@ -33,6 +33,7 @@ type EntryName = keyof typeof ENTRIES;
 /** The one entry that all vaults of this user share: whose password key macOS keeps, by the ring's name. */
 const DEVICE_KEY_OWNER = "password-key-owner";
 const NO_NAME = "the ring without a name";
+const NOT_KNOWN = "not known";
 
 /** How the log names each wrapped key. */
 const KEY_LABELS = {
@@ -70,6 +71,7 @@ export class OSKeystoreService {
   async storePDK(pdk: Uint8Array): Promise<boolean> {
     const analytics = AnalyticsService.getInstance();
     try {
+      await this.noteDeviceKeyOwner(NOT_KNOWN);
       const answer = await HardwareKeyService.getInstance().storePDK(pdk);
       if (await this.keepSealedPDK(answer)) {
         logger.info("✅ Master key stored successfully in OS keystore");
@@ -86,6 +88,7 @@ export class OSKeystoreService {
 
   async updatePDK(pdk: Uint8Array): Promise<boolean> {
     try {
+      await this.noteDeviceKeyOwner(NOT_KNOWN);
       const answer = await HardwareKeyService.getInstance().updatePDK(pdk);
       if (await this.keepSealedPDK(answer)) {
         logger.debug("✅ Master key updated successfully in OS keystore");
@@ -154,12 +157,17 @@ export class OSKeystoreService {
     return owner !== null && owner !== (ringName() || NO_NAME);
   }
 
+  /** Not known while the device is being given a key: whoever is interrupted there can't tell which it has. */
+  private async noteDeviceKeyOwner(owner: string): Promise<void> {
+    if (this.isSealedPDKHere()) return;
+    const account = this.accountName(DEVICE_KEY_OWNER);
+    await platform().secrets.store.set(CREDENTIAL_SERVICE, account, owner);
+  }
+
   private async keepSealedPDK(answer: HardwareKeyResult<string>): Promise<boolean> {
     if (!answer.success) return false;
     if (!this.isSealedPDKHere()) {
-      const owner = (await this.ownRing()) || NO_NAME;
-      const account = this.accountName(DEVICE_KEY_OWNER);
-      await platform().secrets.store.set(CREDENTIAL_SERVICE, account, owner);
+      await this.noteDeviceKeyOwner((await this.ownRing()) || NO_NAME);
       return true;
     }
     if (!answer.data) return false;
