@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { RequestRegistry } from "../app/requests";
 import { type AppWindow, platform, usePlatform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
+import { EncryptionService } from "../store/encryption";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { OSKeystoreService } from "./key-ring-store";
 import { onboarding } from "./onboarding-requests";
@@ -113,6 +114,21 @@ it("of two vaults made at once the first one stays whole", async () => {
   expect(await security.authenticate(PASSWORD)).toBe(true);
 });
 
+it("a vault made while another try is still being undone keeps its keys", async () => {
+  useTestComputer();
+  const ask = askingPages();
+  const keychain = holdDeletions();
+  const first = ask(1, "onboarding.setupPassword", PASSWORD);
+  await ask(2, "onboarding.getStep");
+  await keychain.asked;
+  const second = ask(2, "onboarding.setupPassword", PASSWORD);
+  await Promise.race([second, platform().clock.sleep(1000)]);
+  keychain.answer();
+  expect([await first, await second]).toEqual([false, true]);
+  await security.logout();
+  expect(await security.authenticate(PASSWORD)).toBe(true);
+});
+
 it("tokens that Google renews after a sign-out ask nobody to unlock the device", async () => {
   const prompt = holdDevice();
   prompt.answer();
@@ -135,19 +151,40 @@ function askingPages() {
   };
 }
 
-/** The device asks its user, who takes the time that the test gives. */
+/** The system asks its user before it deletes a wrapped key, who takes the time that the test gives. */
+function holdDeletions() {
+  const current = platform();
+  const { store } = current.secrets;
+  const asked = moment();
+  const answered = moment();
+  const wrappedKey = EncryptionService.getInstance().generateObscureAccountName("database-key");
+  usePlatform({
+    ...current,
+    secrets: {
+      ...current.secrets,
+      store: {
+        get: (service, account) => store.get(service, account),
+        set: (service, account, value) => store.set(service, account, value),
+        async delete(service, account) {
+          if (account === wrappedKey) {
+            asked.comes();
+            await answered.hasCome;
+          }
+          return store.delete(service, account);
+        },
+      },
+    },
+  });
+  return { asked: asked.hasCome, answer: answered.comes };
+}
+
+/** The same of the device when it is asked for its key. */
 function holdDevice() {
   const current = platform();
   const { deviceUnlock } = current;
   let prompts = 0;
-  let show = () => {};
-  let answer = () => {};
-  const shown = new Promise<void>((resolve) => {
-    show = resolve;
-  });
-  const answered = new Promise<void>((resolve) => {
-    answer = resolve;
-  });
+  const shown = moment();
+  const answered = moment();
   usePlatform({
     ...current,
     deviceUnlock: {
@@ -155,12 +192,20 @@ function holdDevice() {
       async run(program, line, limitMs) {
         if (line.includes('"decrypt"')) {
           prompts += 1;
-          show();
-          await answered;
+          shown.comes();
+          await answered.hasCome;
         }
         return deviceUnlock.run(program, line, limitMs);
       },
     },
   });
-  return { shown, answer: () => answer(), count: () => prompts };
+  return { shown: shown.hasCome, answer: answered.comes, count: () => prompts };
+}
+
+function moment() {
+  let comes = () => {};
+  const hasCome = new Promise<void>((resolve) => {
+    comes = resolve;
+  });
+  return { hasCome, comes };
 }
