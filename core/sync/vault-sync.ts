@@ -8,6 +8,7 @@ import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { platform } from "../platform/platform";
+import { keyRingSettled } from "../security/key-ring-rewrite";
 import { SecureWipeService } from "../security/secure-memory";
 import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
@@ -212,6 +213,8 @@ export class VaultSyncService {
     const account = homeAccount();
     return withDrive(account, async (drive) => {
       const [vault, board] = await readCloud(drive, account.email);
+      // While a new password is taken over, its salt is here before the keys that belong to it.
+      await keyRingSettled();
       this.stopAfter(session);
       if (!keys) throw new CheckFailed("failed", CANT_PREPARE_UPDATE);
       if (vault) recoverSalt(vault);
