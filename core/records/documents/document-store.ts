@@ -112,17 +112,26 @@ function keep(row: DocumentRow, { name, content }: PickedFile, key: Buffer): Sto
     writeSealed(localPath, content, key);
   }
   if (reactivated) {
-    DatabaseService.getInstance()
-      .getDatabase()
-      .transaction(() => {
-        documents.updateStatus(docId, "active");
-        sendAgain(documentId);
-      })();
+    bringBack(row);
     const fileSize = content.length;
     auditLog("DOCUMENT_ADDED", { documentId, filename: name, fileSize, reactivated });
     logger.info(`Document reactivated: ${documentId} (${name})`);
   } else logger.info(`Document already exists: ${documentId} (${name})`);
   return { documentId, docId, isNew: false, reactivated };
+}
+
+function bringBack({ id, doc_uuid: documentId }: DocumentRow): void {
+  const change = DatabaseService.getInstance()
+    .getDatabase()
+    .transaction(() => {
+      documents.updateStatus(id, "active");
+      sendAgain(documentId);
+    });
+  try {
+    change();
+  } catch (error) {
+    refuse("Failed to reactivate document", error);
+  }
 }
 
 function sendAgain(documentId: string): void {

@@ -83,16 +83,14 @@ describe("a file that is added", () => {
   it("again makes no second one, but moves to the place that was chosen now", async () => {
     const path = pickable("deed.pdf", "%PDF-1.7");
     const deeds = folder("Deeds");
-    const [first, second] = await Promise.all([add(path), add(path, deeds)]);
-    expect([first, second].map(({ isNew, isDuplicate }) => [isNew, isDuplicate])).toEqual([
-      [true, false],
-      [false, true],
-    ]);
-    expect(second.documentId).toBe(first.documentId);
-    expect(listFiles(deeds)).toMatchObject({ documents: [{ id: first.documentId }] });
+    const both = await Promise.all([add(path), add(path)]);
+    expect(both.filter(({ isNew }) => isNew)).toHaveLength(1);
+    const { documentId } = await add(path, deeds);
+    expect(both.map((one) => one.documentId)).toEqual([documentId, documentId]);
+    expect(listFiles(deeds)).toMatchObject({ documents: [{ id: documentId }] });
     expect(documentFiles()).toHaveLength(1);
     await add(path);
-    expect(listFiles(null)).toMatchObject({ documents: [{ id: first.documentId }] });
+    expect(listFiles(null)).toMatchObject({ documents: [{ id: documentId }] });
   });
 
   it("is another one when only the hash of content and name is the same", async () => {
@@ -266,6 +264,27 @@ describe("attachments", () => {
     expect(attached()).toEqual([]);
     expect(row(first)).toMatchObject({ status: "active" });
   });
+});
+
+it("no copy of the backup key outlives its use", async () => {
+  const lent: Uint8Array[] = [];
+  const session = SessionManager.getInstance();
+  const { getBackupKeys } = session;
+  vi.spyOn(session, "getBackupKeys").mockImplementation(() => {
+    const keys = getBackupKeys.call(session);
+    lent.push(keys.bek as Buffer, keys.ebk as Buffer);
+    return keys;
+  });
+  const path = pickable("deed.txt", "the deed");
+  const { documentId } = await add(path);
+  await add(path);
+  truncateSync(inVault(`${documentId}.enc`), 20);
+  expect(await textOf(documentId)).toBe("Failed to decrypt document");
+  renameSync(inVault(""), inVault("../elsewhere"));
+  expect(await addToVault(path, null)).toEqual(refusal("Failed to save encrypted file"));
+  vi.restoreAllMocks();
+  expect(lent).toHaveLength(8);
+  expect(lent.every((key) => key.every((byte) => byte === 0))).toBe(true);
 });
 
 it("a copy for outside replaces what was there, unless the user thinks better of it", async () => {

@@ -24,7 +24,7 @@ const pending = (emailId: number) =>
 
 it("follows a document from its storing to its removal and back", () => {
   const id = addDocument(database, "rent");
-  expect(service.createSyncRecordsForDocument("rent")).toEqual({
+  expect(service.ensureSyncRecordsExist("rent")).toEqual({
     success: true,
     recordsCreated: 2,
   });
@@ -69,7 +69,7 @@ it("follows a document from its storing to its removal and back", () => {
 describe("a change that comes while the drive is being written", () => {
   it("leaves a document removed during its upload to be deleted", () => {
     addDocument(database, "rent");
-    service.createSyncRecordsForDocument("rent");
+    service.ensureSyncRecordsExist("rent");
     setDocumentStatus(database, "rent", "deleted");
     service.updateUploadSyncSuccess("rent", first, "F1");
     expect(service.getPendingSyncs(first)).toMatchObject([{ cloudFileId: "F1" }]);
@@ -77,7 +77,7 @@ describe("a change that comes while the drive is being written", () => {
 
   it("leaves a document added again during its deletion to be uploaded", () => {
     addDocument(database, "rent");
-    service.createSyncRecordsForDocument("rent");
+    service.ensureSyncRecordsExist("rent");
     service.updateDeletionSyncSuccess("rent", first);
     expect(service.getPendingSyncs(first)).toMatchObject([{ cloudFileId: null }]);
   });
@@ -91,7 +91,7 @@ it("gives a drive that joins later every active document, the oldest first", () 
 
 it("answers failures as records", () => {
   const missing = { success: false, error: "Document not found" };
-  expect(service.createSyncRecordsForDocument("none")).toEqual({ ...missing, recordsCreated: 0 });
+  expect(service.ensureSyncRecordsExist("none")).toEqual({ ...missing, recordsCreated: 0 });
   expect(service.updateSyncFailure("none", first, "")).toEqual(missing);
   database.close();
   expect(service.ensureSyncRecordsForReactivation("rent")).toEqual({
@@ -105,7 +105,7 @@ it("answers failures as records", () => {
 
 it("only new file ids move the vault's data version, no other bookkeeping", () => {
   addDocument(database, "rent");
-  service.createSyncRecordsForDocument("rent");
+  service.ensureSyncRecordsExist("rent");
   const version = database.getCurrentVersion();
   service.updateSyncFailure("rent", first, "later");
   expect(database.getCurrentVersion()).toBe(version);

@@ -267,21 +267,7 @@ export class DocumentSyncService {
     return DocumentSyncService.instance;
   }
 
-  /** For a document that has just been stored. */
-  createSyncRecordsForDocument(docUuid: string): Counted<"recordsCreated"> {
-    return this.forDocument(
-      docUuid,
-      "Failed to create sync records",
-      { recordsCreated: 0 },
-      (documentId) => {
-        const drives = this.backupDriveIds();
-        for (const emailId of drives) this.records.create(documentId, emailId, "pending");
-        return { recordsCreated: drives.length };
-      },
-    );
-  }
-
-  /** For an active document that is added again or attached to a record. */
+  /** For an active document that is added or attached to a record. */
   ensureSyncRecordsExist(docUuid: string): Counted<"recordsCreated"> {
     return this.forDocument(
       docUuid,

@@ -76,7 +76,7 @@ test.each(seeds)("story %i", async (seed) => {
     add() {
       const uuid = `document ${status.size}`;
       addDocument(vault.database, uuid);
-      documents.createSyncRecordsForDocument(uuid);
+      documents.ensureSyncRecordsExist(uuid);
       status.set(uuid, "active");
     },
     remove() {
