@@ -155,6 +155,14 @@ test("a member added on the way joins the record's people, once", async () => {
   await add.click();
   await adding.getByText("Please enter a name.").waitFor();
   await adding.getByRole("textbox", { name: "Full name" }).fill(" Kavya ");
+  await requests("are refused");
+  await add.click();
+  await expect.poll(async () => (await sent("family.createProfile")).length).toBe(1);
+  await expect.poll(() => add.isEnabled()).toBe(true);
+  expect(await adding.getByRole("alert").getByText(/\w/).count()).toBe(0);
+  await requests("fail");
+  await add.click();
+  await adding.getByText("Profile creation failed. Try again.").waitFor();
   await requests("stay open");
   await add.click();
   // Its answer would otherwise end the next opening.
@@ -164,6 +172,9 @@ test("a member added on the way joins the record's people, once", async () => {
   await adding.waitFor({ state: "detached" });
   await page.getByText("Family member added successfully.").waitFor();
   expect(await button("Remove Kavya").count()).toBe(1);
-  const [[profile]] = (await sent("family.createProfile")) as [[object]];
-  expect(profile).toEqual({ name: "Kavya", dateOfBirth: null, gender: null, relationship: null });
+  expect((await sent("family.createProfile")).at(-1)).toEqual([
+    { name: "Kavya", dateOfBirth: null, gender: null, relationship: null },
+  ]);
+  const events = (await sent("analytics.track")).map(([event]) => event);
+  expect(events).toEqual(["profile_create_failed", "profile_created"]);
 });
