@@ -6,16 +6,17 @@ import type { ReactNode } from "react";
 import { InlineSensitiveIdentifier, SensitiveCurrency } from "../privacy/sensitive-data";
 import { insuranceDetailValueSx, insuranceFieldLabelSx, insuranceFormSectionTitleSx } from "./look";
 
-/** Side by side in equal widths; below each other where the window is narrow. */
+/** Side by side in equal widths; below each other where the dialog itself has no room for that. */
 export function InsuranceFieldRow({ children }: { children: ReactNode }) {
   return (
     <Box
       sx={{
         display: "flex",
-        flexDirection: { xs: "column", sm: "row" },
-        alignItems: { xs: "stretch", sm: "flex-start" },
-        gap: { xs: 2.75, sm: 2 },
-        "& > *": { flex: { sm: "1 1 0" }, minWidth: 0 },
+        flexWrap: "wrap",
+        alignItems: "flex-start",
+        columnGap: 2,
+        rowGap: 2.75,
+        "& > *": { flex: "1 1 160px", minWidth: 0 },
       }}
     >
       {children}
