@@ -5,6 +5,7 @@ import type { Key, ReactNode } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
 import { ChipLabelWithPrimary } from "../fields/primary-badge";
 import { InlineSensitiveName } from "../privacy/sensitive-data";
+import { profileDisplayName } from "../records/values";
 
 interface ReadOnlyMemberChipsProps {
   items: readonly { key: Key; label: ReactNode }[];
@@ -33,13 +34,13 @@ export function insuranceProfileNames(
   showPrimary = true,
 ): ReactNode {
   if (ids.length === 0) return "—";
-  const nameOf = (id: number) => profiles.find((profile) => profile.id === id)?.name;
+  const byId = new Map(profiles.map((profile) => [profile.id, profile]));
   return (
     <ReadOnlyMemberChips
       showPrimary={showPrimary}
       items={ids.map((id) => ({
         key: id,
-        label: <InlineSensitiveName value={nameOf(id) ?? `Profile ${id}`} />,
+        label: <InlineSensitiveName value={profileDisplayName(byId, id)} />,
       }))}
     />
   );
