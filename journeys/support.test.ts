@@ -86,3 +86,15 @@ test("without an address for the answer nothing can be sent", async () => {
   expect(await sendButton().isDisabled()).toBe(true);
   await trouble.lift();
 });
+
+test("a click into a link while writing doesn't lead away", async () => {
+  await message().focus();
+  await page.keyboard.type("See https://example.com/rates now");
+  const before = app.openedLinks().length;
+  await message().getByRole("link").click();
+  await message()
+    .getByRole("link")
+    .click({ modifiers: ["Control"] });
+  await expect.poll(() => app.openedLinks().length).toBeGreaterThan(before);
+  expect(app.openedLinks().slice(before)).toEqual(["https://example.com/rates"]);
+});

@@ -12,6 +12,9 @@ export function NoteEditor(props: NoteEditorProps & { focusedKey: RefObject<stri
   const { editable, instanceKey, autoFocus, fontFamily, variant = "default", focusedKey } = props;
   const place = useRef<HTMLDivElement>(null);
   const editor = useNoteEditor(place, props);
+  // Read-only for a while, as during a request, it stays a field, so that nothing moves.
+  const isField = useRef(editable);
+  isField.current ||= editable;
 
   useEffect(() => {
     if (!editor || !editable || !autoFocus || focusedKey.current === instanceKey) return;
@@ -23,8 +26,12 @@ export function NoteEditor(props: NoteEditorProps & { focusedKey: RefObject<stri
   }, [editor, editable, autoFocus, instanceKey, focusedKey]);
 
   return (
-    <Box sx={[noteText(variant, editable, fontFamily), editable ? frame(variant) : {}]}>
-      {editor && editable && <NoteToolbar editor={editor} isThin={variant === "compact"} />}
+    <Box
+      sx={[noteText(variant, isField.current, fontFamily), isField.current ? frame(variant) : {}]}
+    >
+      {editor && isField.current && (
+        <NoteToolbar editor={editor} isThin={variant === "compact"} isHidden={!editable} />
+      )}
       <div ref={place} />
     </Box>
   );
@@ -67,6 +74,7 @@ const frame =
   (variant: "default" | "compact") =>
   ({ palette, shape }: Theme) => ({
     minHeight: EDITOR_HEIGHT[variant],
+    flexShrink: 0,
     // A click anywhere below the buttons is a click into the text.
     display: "flex",
     flexDirection: "column",

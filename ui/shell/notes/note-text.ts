@@ -10,10 +10,10 @@ const LOOKS = {
 };
 
 export const noteText =
-  (variant: "default" | "compact", isEditable: boolean, fontFamily?: string) => (theme: Theme) => ({
+  (variant: "default" | "compact", isField: boolean, fontFamily?: string) => (theme: Theme) => ({
     "& .tiptap": {
       ...LOOKS[variant],
-      padding: isEditable ? theme.spacing(LOOKS[variant].padding) : 0,
+      padding: isField ? theme.spacing(LOOKS[variant].padding) : 0,
       outline: "none",
       fontFamily: fontFamily ?? theme.custom.config.typography.fontFamily,
       color: theme.palette.text.primary,

@@ -58,7 +58,14 @@ const GROUPS: Tool[][] = [
 ];
 const TOOLS = GROUPS.flat();
 
-export function NoteToolbar({ editor, isThin }: { editor: Editor; isThin: boolean }) {
+interface NoteToolbarProps {
+  editor: Editor;
+  isThin: boolean;
+  /** Keeps its place. */
+  isHidden: boolean;
+}
+
+export function NoteToolbar({ editor, isThin, isHidden }: NoteToolbarProps) {
   const active = useEditorState({
     editor,
     selector: () =>
@@ -74,7 +81,7 @@ export function NoteToolbar({ editor, isThin }: { editor: Editor; isThin: boolea
       role="toolbar"
       aria-label="Formatting"
       onKeyDown={goOnWithArrows}
-      sx={[toolbar, isThin && thin]}
+      sx={[toolbar, isThin && thin, isHidden && { visibility: "hidden" }]}
     >
       {GROUPS.map((tools) => (
         <Box key={tools[0]?.name} sx={group}>

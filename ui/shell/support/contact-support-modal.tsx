@@ -13,7 +13,7 @@ import Radio from "@mui/material/Radio";
 import RadioGroup from "@mui/material/RadioGroup";
 import TextField from "@mui/material/TextField";
 import Typography from "@mui/material/Typography";
-import { useEffect, useState } from "react";
+import { useEffect, useId, useState } from "react";
 import {
   isNoteBodyEmpty,
   normalizeNoteBodyForEditor,
@@ -65,78 +65,91 @@ export function ContactSupportModal({ options, onClose }: ContactSupportModalPro
         <Thanks address={address} submissionId={sent.submissionId} onDone={onClose} />
       ) : (
         <>
-          {addressProblem && (
-            <Alert severity="error" sx={{ mr: 5 }}>
-              {addressProblem}
-            </Alert>
-          )}
-          <FormControl disabled={isSending}>
-            <FormLabel id="support-category" sx={{ mb: 0.5 }}>
-              What can we help with?
-            </FormLabel>
-            <RadioGroup
-              aria-labelledby="support-category"
-              value={category}
-              onChange={(_, chosen) => setCategory(chosen)}
-            >
-              {SUPPORT_CATEGORIES.map((name) => (
-                <FormControlLabel
-                  key={name}
-                  value={name}
-                  label={name}
-                  control={<Radio size="small" />}
-                  slotProps={{ typography: { sx: { fontSize: "body2.fontSize" } } }}
-                />
-              ))}
-            </RadioGroup>
-          </FormControl>
-          <TextField
-            label="Subject"
-            required
-            fullWidth
-            size="small"
-            autoComplete="off"
-            disabled={isSending}
-            value={subject}
-            onChange={(event) => setSubject(event.target.value)}
-            slotProps={{ htmlInput: { maxLength: SUPPORT_SUBJECT_MAX_LENGTH } }}
-          />
-          <NoteRichTextEditor
-            instanceKey="support-body"
-            value={message}
-            onChange={setMessage}
-            editable={!isSending}
-            variant="compact"
-            label="Message"
-            placeholder="Tell us what happened or what you’d like to see."
-            showPlaceholderOnlyWhenEmpty
-            autoFocus={options.bodyAutoFocus}
-          />
-          {problem && <Alert severity="error">{problem}</Alert>}
-          <Box sx={{ display: "flex", justifyContent: "flex-end", gap: 1, mt: "auto" }}>
-            <Button variant="text" disabled={isSending} onClick={onClose}>
-              Cancel
-            </Button>
-            <Button
-              ref={sendButton}
-              variant="contained"
-              disabled={!canSend}
-              onClick={() => send(category, subject, message)}
-              startIcon={isSending && <CircularProgress size={16} color="inherit" />}
-            >
-              {isSending ? "Sending…" : "Send message"}
-            </Button>
+          <Box sx={fields}>
+            {addressProblem && <Alert severity="error">{addressProblem}</Alert>}
+            <CategoryChoice value={category} onChange={setCategory} disabled={isSending} />
+            <TextField
+              label="Subject"
+              required
+              fullWidth
+              size="small"
+              autoComplete="off"
+              disabled={isSending}
+              value={subject}
+              onChange={(event) => setSubject(event.target.value)}
+              slotProps={{ htmlInput: { maxLength: SUPPORT_SUBJECT_MAX_LENGTH } }}
+            />
+            <NoteRichTextEditor
+              instanceKey="support-body"
+              value={message}
+              onChange={setMessage}
+              editable={!isSending}
+              variant="compact"
+              label="Message"
+              placeholder="Tell us what happened or what you’d like to see."
+              showPlaceholderOnlyWhenEmpty
+              autoFocus={options.bodyAutoFocus}
+            />
           </Box>
-          <Typography variant="caption" component="p" sx={{ textAlign: "center" }}>
-            Alternatively, you can write to{" "}
-            <Link component="button" type="button" onClick={writeMail} sx={mailLink}>
-              {APP_CONFIG.URLS.SUPPORT_EMAIL}
-            </Link>
-            .
-          </Typography>
+          <Box sx={{ display: "grid", gap: 2, px: 3, pt: 1, pb: 3 }}>
+            {problem && <Alert severity="error">{problem}</Alert>}
+            <Box sx={{ display: "flex", justifyContent: "flex-end", gap: 1 }}>
+              <Button variant="text" disabled={isSending} onClick={onClose}>
+                Cancel
+              </Button>
+              <Button
+                ref={sendButton}
+                variant="contained"
+                disabled={!canSend}
+                onClick={() => send(category, subject, message)}
+                startIcon={isSending && <CircularProgress size={16} color="inherit" />}
+              >
+                {isSending ? "Sending…" : "Send message"}
+              </Button>
+            </Box>
+            <Typography variant="caption" component="p" sx={{ textAlign: "center" }}>
+              Alternatively, you can write to{" "}
+              <Link component="button" type="button" onClick={writeMail} sx={mailLink}>
+                {APP_CONFIG.URLS.SUPPORT_EMAIL}
+              </Link>
+              .
+            </Typography>
+          </Box>
         </>
       )}
     </Dialog>
+  );
+}
+
+interface CategoryChoiceProps {
+  value: string;
+  onChange(category: string): void;
+  disabled: boolean;
+}
+
+function CategoryChoice({ value, onChange, disabled }: CategoryChoiceProps) {
+  const labelId = useId();
+  return (
+    <FormControl disabled={disabled}>
+      <FormLabel id={labelId} sx={{ mb: 0.5 }}>
+        What can we help with?
+      </FormLabel>
+      <RadioGroup
+        aria-labelledby={labelId}
+        value={value}
+        onChange={(_, chosen) => onChange(chosen)}
+      >
+        {SUPPORT_CATEGORIES.map((name) => (
+          <FormControlLabel
+            key={name}
+            value={name}
+            label={name}
+            control={<Radio size="small" />}
+            slotProps={{ typography: { sx: { fontSize: "body2.fontSize" } } }}
+          />
+        ))}
+      </RadioGroup>
+    </FormControl>
   );
 }
 
@@ -197,7 +210,7 @@ interface ThanksProps {
 
 function Thanks({ address, submissionId, onDone }: ThanksProps) {
   return (
-    <Box sx={{ display: "flex", flexDirection: "column", gap: 2, mt: 4 }}>
+    <Box sx={{ display: "flex", flexDirection: "column", gap: 2, p: 3, pt: 1 }}>
       <Alert severity="success">
         Thanks — we’ve received your message. We’ll get back to you as soon as possible at{" "}
         <strong>{address}</strong>.
@@ -215,13 +228,22 @@ const paper = {
   maxWidth: "calc(100vw - 32px)",
   display: "flex",
   flexDirection: "column",
-  gap: 2,
-  p: 3,
 };
 
-/** In a low window it scrolls. */
+/** In a low window its fields scroll. */
 const form = { minHeight: "min(560px, 100% - 64px)" };
 
-const closeButton = { position: "absolute", top: 12, right: 12, color: "text.secondary" };
+const fields = {
+  flex: 1,
+  display: "flex",
+  flexDirection: "column",
+  gap: 2,
+  minHeight: 0,
+  px: 3,
+  pb: 1,
+  overflowY: "auto",
+};
+
+const closeButton = { alignSelf: "flex-end", mt: 1.5, mr: 1.5, color: "text.secondary" };
 
 const mailLink = { font: "inherit", verticalAlign: "baseline" };
