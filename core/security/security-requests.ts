@@ -23,9 +23,13 @@ export const securityRequests: Pick<
   | "setWindowTitle"
 > = {
   async verifyPassword(password) {
-    const isRight = await SecurityService.getInstance().authenticate(password);
-    reportSignIn(isRight ? "signed in" : "failed", "password");
-    return isRight;
+    let isRight = false;
+    try {
+      isRight = await SecurityService.getInstance().authenticate(password);
+      return isRight;
+    } finally {
+      reportSignIn(isRight ? "signed in" : "failed", "password");
+    }
   },
 
   authenticateWithBiometrics: (reason) =>

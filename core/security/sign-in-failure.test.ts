@@ -2,6 +2,7 @@
 import fs, { closeSync, openSync, writeSync } from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { AnalyticsService } from "../app/analytics";
 import { DatabaseService } from "../store/database";
 import { onboardingRequests } from "./onboarding-requests";
 import { securityRequests } from "./security-requests";
@@ -47,9 +48,11 @@ it("a database that can't be read at all is told apart from a wrong password", a
   const file = openSync(database.getDatabasePath(), "r+");
   writeSync(file, Buffer.alloc(64, 7), 0, 64, 1000);
   closeSync(file);
+  const track = vi.spyOn(AnalyticsService.getInstance(), "track");
   await expect(securityRequests.verifyPassword(PASSWORD)).rejects.toThrow(
     "Database appears to be corrupted. Please contact support.",
   );
+  expect(track).toHaveBeenLastCalledWith("user_login_failed", { auth_method: "password" });
   expect(await securityRequests.verifyPassword("Battery-Staple-7")).toBe(false);
   const error = "Invalid password or corrupted database";
   expect(await byDevice()).toEqual({ success: false, error });

@@ -33,14 +33,7 @@ beforeEach(async () => {
   expect(await tasks.ensureAppModeReady()).toBe(true);
   await tasks.runBackupSync();
 
-  const salt = encryption.generateSalt();
-  const passwordKey = await encryption.derivePasswordKey(NEW, salt);
-  const { bek } = security.getBackupKeys();
-  const key = encryption.createEscrowKey(bek as Buffer, passwordKey).toString("base64");
-  const bundle = { ...readBundle(), payload: { salt, key } };
-  const text = JSON.stringify({ ...bundle, checksum: bundleChecksum(bundle) });
-  google.remove(ASHA, CLOUD_METADATA_FILENAME);
-  google.place(ASHA, { name: CLOUD_METADATA_FILENAME, text });
+  await changeElsewhere(NEW);
   expect(await tasks.ensureAppModeReady()).toBe(false);
   expect(AppModeService.getInstance().getSnapshot().gates.dataUpToDate?.state).toBe(
     "passwordChanged",
@@ -67,6 +60,22 @@ it("backs nothing up under half of the new password while the device still takes
   await tasks.runBackupSync([], "backup-sync-manual", true);
   expect(await opensBundle(NEW)).toBe(true);
 });
+
+it("takes the newest password, though it was changed once more since the last look", async () => {
+  await changeElsewhere("Horse-Correct-3");
+  expect(await tasks.updatePasswordFromCloud("Horse-Correct-3")).toMatchObject({ ok: true });
+});
+
+async function changeElsewhere(password: string): Promise<void> {
+  const salt = encryption.generateSalt();
+  const passwordKey = await encryption.derivePasswordKey(password, salt);
+  const { bek } = security.getBackupKeys();
+  const key = encryption.createEscrowKey(bek as Buffer, passwordKey).toString("base64");
+  const bundle = { ...readBundle(), payload: { salt, key } };
+  const text = JSON.stringify({ ...bundle, checksum: bundleChecksum(bundle) });
+  google.remove(ASHA, CLOUD_METADATA_FILENAME);
+  google.place(ASHA, { name: CLOUD_METADATA_FILENAME, text });
+}
 
 async function opensBundle(password: string): Promise<boolean> {
   const { salt, key } = readBundle().payload;

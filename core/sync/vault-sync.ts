@@ -338,11 +338,29 @@ export class VaultSyncService {
       const change = { password, cloudSalt, cloudEbkBase64 };
       const answer = await SecurityService.getInstance().updatePasswordFromCloud(change);
       if (answer.ok) this.clearPendingPasswordRotation();
+      else if (answer.reason === "wrongPassword" && (await this.findNewerRotation(rotation))) {
+        return this.updatePasswordFromCloud(password);
+      }
       return answer;
     } catch (error) {
       logger.error("VaultSyncService: updatePasswordFromCloud failed", error);
       const message = "Couldn't update the password on this device. Try again.";
       return { ok: false, reason: "failed", message };
+    }
+  }
+
+  /** The password may have been changed once more while this computer still asked for the last one. */
+  private async findNewerRotation({ cloudSalt }: PasswordRotation): Promise<boolean> {
+    try {
+      const account = homeAccount();
+      const [vault, board] = await withDrive(account, (drive) => readCloud(drive, account.email));
+      const newest = vault && findNewPassword(vault, board);
+      if (!newest || newest.cloudSalt === cloudSalt) return false;
+      this.pendingPasswordRotation = newest;
+      return true;
+    } catch (error) {
+      logger.warn("VaultSyncService: the newest password can't be looked for", error);
+      return false;
     }
   }
 }
