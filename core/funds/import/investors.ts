@@ -1,6 +1,7 @@
 /** Finds the member of the family behind a PAN, or adds one. */
 import type { SaveOutcome } from "../../../common/records/statements";
 import { toTitleCase } from "../../../common/text";
+import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
 import {
   createLink,
   createOrUpdatePan,
@@ -56,7 +57,8 @@ function addMember(investorName: string): number {
   const id = createProfile({ name: free });
   // A full disk ends the whole transaction, and the member's folder may have met one in silence. What
   // is written from here on would stay.
-  if (!DatabaseService.getInstance().getDatabase().inTransaction) throw new Error(SOMETHING_FAILED);
+  if (!DatabaseService.getInstance().getDatabase().inTransaction)
+    throw new Error(hasNoRoom() ? DISK_FULL : SOMETHING_FAILED);
   return id;
 }
 

@@ -103,6 +103,14 @@ describe("a later statement", () => {
     });
   });
 
+  test("that begins with units nobody bought is refused", () => {
+    save(statement([{ transactions: [] }], early));
+    const bought = { opening: opening(50), transactions: [] };
+    const later = statement([bought], period("2023-06-10", "2024-03-31"));
+    expect(() => save(later)).toThrow("Error in validating folio transactions.");
+    expect(rows("SELECT closing_units FROM mutual_fund_folios")).toEqual([[0]]);
+  });
+
   test("that leaves a gap is ignored for that folio only", () => {
     save(statement([{ transactions: first }], early));
     const second = { folioNumber: "2", transactions: [buy("2024-05-01", 1)] };
@@ -145,6 +153,22 @@ describe("whose folio it is", () => {
     ]);
   });
 
+  test("a folio that passed to somebody else stays there when an older statement comes in", () => {
+    const older = { from: "2023-04-01", to: "2023-12-31" };
+    save(statement([{}], older));
+    save(statement([{ investorName: "VIKRAM RAO", pan: "AAAPR1111A" }]));
+    expect(rows(OWNERS)).toEqual([["1234567/89", "Vikram Rao"]]);
+    save(statement([{}], older));
+    expect(rows(OWNERS)).toEqual([["1234567/89", "Vikram Rao"]]);
+  });
+
+  test("once its PAN is known, a statement without it says nothing", () => {
+    save(statement([{}, other("1", "AAAPR1111A")]));
+    db.exec("DELETE FROM profile_links WHERE entity_table = 'emails' AND profile_id = 1");
+    save(statement([{ pan: "" }]));
+    expect(rows(OWNERS)[0]).toEqual(["1234567/89", "Asha Rao"]);
+  });
+
   test("what the user has set by hand stays", () => {
     save(statement());
     db.exec("INSERT INTO profiles (id, name) VALUES (9, 'Vikram Rao')");
@@ -177,8 +201,12 @@ describe("nothing at all is saved", () => {
   });
 
   test("when a PAN has no name", () => {
-    const nobody = { investorName: " ", pan: "AAAPR1111A" };
+    const nobody = { folioNumber: "2", investorName: " ", pan: "AAAPR1111A" };
     refused(statement([{}, nobody]), "Investor name is required to resolve profile for PAN.");
+  });
+
+  test("when a folio has two holders", () => {
+    refused(statement([{}, { pan: "AAAPR1111A" }]), "Error in validating folio transactions.");
   });
 
   // What a full disk does: the engine ends the transaction, while the folder's failure is only logged.
@@ -187,6 +215,16 @@ describe("nothing at all is saved", () => {
       BEGIN SELECT RAISE(ROLLBACK, 'disk full'); END`);
     refused(statement(), "Failed to process PDF. Please try again.");
   });
+});
+
+test("a scheme that stands in a folio twice keeps the units of both places", () => {
+  const both = statement([
+    {},
+    { opening: { units: 0, cost: 0 }, transactions: [buy("2023-05-02", 7)] },
+  ]);
+  expect(save(both).transactions.summary).toEqual({ created: 5, ignored: 0 });
+  expect(rows("SELECT closing_units FROM mutual_fund_folios")).toEqual([[57]]);
+  expect(save(both).transactions.summary).toEqual({ created: 0, ignored: 5 });
 });
 
 test("names in a statement can't reach into the program", () => {

@@ -27,8 +27,10 @@ import { AmcRepository } from "../store/fund-houses";
 import { SchemeRepository } from "../store/schemes";
 import { StatementProcessingRepository } from "../store/statements";
 import { TransactionRepository } from "../store/transactions";
+import { FOLIO_IS_WRONG } from "./failure-sentence";
 import { findOrAddInvestor, type Investor } from "./investors";
 import { findNewTransactions, UNIT_TOLERANCE } from "./new-transactions";
+import { joinParts } from "./scheme-parts";
 
 export type SchemesFound = ReadonlyMap<string, SchemeDetailsResult>;
 
@@ -83,7 +85,7 @@ class StatementSave {
       const fundHouse = mutualFund.trim();
       const { id, result } = fundHouses.saveAMC(fundHouse, this.statementId);
       this.result.amcs[fundHouse] ??= result;
-      for (const folio of folios) this.saveFolio(fundHouse, id, trimTexts(folio));
+      for (const folio of joinParts(folios.map(trimTexts))) this.saveFolio(fundHouse, id, folio);
     }
     this.assignOwnerless();
     statements.markSuccessful(this.statementId, this.result);
@@ -152,16 +154,23 @@ class StatementSave {
   }
 
   private assignOwner(folioId: number, investor: Investor | null): void {
+    // An earlier statement gave its PAN, which tells more than an e-mail address.
+    if (!investor && links.hasPrimary("pan", folioId)) return;
     const profileId = investor ? investor.profileId : this.emailOwner();
-    if (profileId) owners.assignFromImport(folioId, profileId);
+    if (profileId) this.giveFolioTo(profileId, folioId);
     else if (!investor) this.ownerless.push(folioId);
   }
 
   private assignOwnerless(): void {
     const profileId = this.ownerless.length > 0 && this.emailOwner();
-    if (!profileId) return;
-    for (const folioId of this.ownerless)
-      if (!links.hasPrimary("pan", folioId)) owners.assignFromImport(folioId, profileId);
+    if (profileId) for (const folioId of this.ownerless) this.giveFolioTo(profileId, folioId);
+  }
+
+  /** An old statement names whoever had the folio then; it may have passed to somebody else since. */
+  private giveFolioTo(profileId: number, folioId: number): void {
+    const { to } = this.statement.statementMeta.period;
+    const isOutdated = to < (folios.getFolioById(folioId)?.closing_units_date ?? "");
+    owners.assignFromImport(folioId, profileId, !isOutdated);
   }
 
   private emailOwner(): number | undefined {
@@ -244,13 +253,11 @@ function trimTexts(folio: ParsedFolio): ParsedFolio {
 /** How many units the stored transactions lack to lead from the opening to the closing balance. */
 function missingUnitsOf(folioId: number): number {
   const folio = folios.getFolioById(folioId)!;
-  const total = (folio.opening_units ?? 0) + (transactions.getTotalUnits(folioId) ?? 0);
+  const total = (folio.opening_units ?? 0) + transactions.getTotalUnits(folioId);
   logger.debug(`Total calculated units: ${total}, Folio closing units: ${folio.closing_units}`);
   return (folio.closing_units ?? 0) - total;
 }
 
 function validateTransactionUnits(folioId: number): void {
-  const isEmpty = transactions.getTotalUnits(folioId) === null;
-  if (!isEmpty && Math.abs(missingUnitsOf(folioId)) > UNIT_TOLERANCE)
-    throw new Error("Error in validating folio transactions. Please try again with a valid file.");
+  if (Math.abs(missingUnitsOf(folioId)) > UNIT_TOLERANCE) throw new Error(FOLIO_IS_WRONG);
 }

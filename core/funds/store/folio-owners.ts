@@ -2,13 +2,14 @@
 import { BaseRepository } from "../../store/base-repository";
 
 export class MutualFundFolioProfileRepository extends BaseRepository {
-  assignFromImport(folioId: number, profileId: number): void {
+  /** `mayMove` is false when this is only for a folio that nobody owns yet. */
+  assignFromImport(folioId: number, profileId: number, mayMove = true): void {
     this.run(
       `INSERT INTO mutual_fund_folio_profiles (folio_id, profile_id, source) VALUES (?, ?, 'import')
        ON CONFLICT (folio_id) DO UPDATE
          SET profile_id = excluded.profile_id, updated_at = CURRENT_TIMESTAMP
-         WHERE source = 'import'`,
-      [folioId, profileId],
+         WHERE source = 'import' AND ?`,
+      [folioId, profileId, Number(mayMove)],
     );
   }
 

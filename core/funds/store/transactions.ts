@@ -62,13 +62,12 @@ export class TransactionRepository extends BaseRepository {
     );
   }
 
-  /** Null while the folio has no transaction. */
-  getTotalUnits(folioId: number): number | null {
-    const row = this.get<{ units: number | null }>(
-      "SELECT SUM(units) AS units FROM mutual_fund_transactions WHERE folio_id = ?",
+  getTotalUnits(folioId: number): number {
+    const row = this.get<{ units: number }>(
+      "SELECT TOTAL(units) AS units FROM mutual_fund_transactions WHERE folio_id = ?",
       [folioId],
     );
-    return row?.units ?? null;
+    return row?.units ?? 0;
   }
 
   getRecentTransactions(query: TransactionQuery): RecentTransactionsResult {
