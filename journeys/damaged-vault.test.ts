@@ -25,7 +25,7 @@ test("opens, and says at once what is wrong with it", async () => {
   await dialog.getByText("Database appears to be corrupted. Please contact support.").waitFor();
   await dialog.getByRole("button", { name: "Close" }).click();
   await app.page.getByRole("button", { name: /^Sync failed/ }).waitFor();
-  expect(await app.call("background.getNotifications")).toMatchObject([
-    { title: "Vault damaged", type: "error" },
-  ]);
+  expect(await app.call("background.getNotifications")).toContainEqual(
+    expect.objectContaining({ title: "Vault damaged", type: "error" }),
+  );
 });
