@@ -42,7 +42,7 @@ export function Hint({ text, children }: { text: string; children: ReactNode }) 
   return (
     // Wrapped, so that the words don't take the place of what a screen reader reads out here.
     <Tooltip title={<span>{maskTooltipContent(text, isDataHidden)}</span>} placement="top">
-      <span>{children}</span>
+      <span style={{ display: "inline-flex" }}>{children}</span>
     </Tooltip>
   );
 }

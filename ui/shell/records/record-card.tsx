@@ -72,7 +72,7 @@ export function RecordCard(props: RecordCardProps) {
           {...actions}
         />
       </Box>
-      {children}
+      <Box sx={body}>{children}</Box>
     </Box>
   );
 }
@@ -115,6 +115,14 @@ const card = (theme: Theme, needsAttention: boolean) => ({
   "&:hover .more-actions, &:focus-within .more-actions": { opacity: 1 },
   "@media (hover: none)": { "& .more-actions": { opacity: 1 } },
 });
+
+/** Where there is room, whose it is stands beside the figures, else below them. */
+const body = {
+  display: "grid",
+  gap: 1.5,
+  gridTemplateColumns: "1fr",
+  "@container (min-width: 780px)": { gridTemplateColumns: "3fr 1fr", columnGap: 2 },
+};
 
 const nameButton = {
   all: "unset",

@@ -48,34 +48,36 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
     setLoading(true);
     selectsAll.current ||= selectAll;
     const names = Object.keys(page.lists) as (keyof Rows)[];
-    const requests = [
+    const reading = Promise.all([
       orUnread(profileService.listProfiles()),
       orUnread(page.accounts()),
       Promise.all(names.map((name) => orUnread(readList(page.lists[name])))),
-    ] as const;
-    const answered = ([profiles, accounts, lists]: Awaited<
-      ReturnType<typeof Promise.all<typeof requests>>
-    >) => {
-      if (!(accounts instanceof Unread)) {
-        selection.receive(accounts, { selectAll: selectsAll.current });
-        selectsAll.current = false;
-      }
-      const answers = [profiles, accounts, ...lists];
-      const problems = answers.flatMap((answer) => (answer instanceof Unread ? answer.reason : []));
-      setRead((last) => ({
-        profiles: profiles instanceof Unread ? last.profiles : profiles,
-        lists: Object.fromEntries(
-          names.map((name, at) => {
-            const rows = lists[at];
-            return [name, rows instanceof Unread ? last.lists[name] : rows];
-          }),
-        ) as Loaded<Rows>,
-        problems: [...new Set(problems)],
-      }));
-      setLoading(false);
-    };
-    // Whatever fails has been made an answer.
-    latest.ask(Promise.all(requests), answered, () => {});
+    ]);
+    latest.ask(
+      reading,
+      ([profiles, accounts, lists]) => {
+        if (!(accounts instanceof Unread)) {
+          selection.receive(accounts, { selectAll: selectsAll.current });
+          selectsAll.current = false;
+        }
+        const problems = [profiles, accounts, ...lists].flatMap((answer) =>
+          answer instanceof Unread ? answer.reason : [],
+        );
+        setRead((last) => ({
+          profiles: profiles instanceof Unread ? last.profiles : profiles,
+          lists: Object.fromEntries(
+            names.map((name, at) => {
+              const rows = lists[at];
+              return [name, rows instanceof Unread ? last.lists[name] : rows];
+            }),
+          ) as Loaded<Rows>,
+          problems: [...new Set(problems)],
+        }));
+        setLoading(false);
+      },
+      // Whatever fails has been made an answer.
+      () => {},
+    );
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(reload, []);
@@ -86,8 +88,8 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
     selection,
     reload,
     async reloadProfiles() {
-      const profiles = await profileService.listProfiles();
-      setRead((last) => ({ ...last, profiles }));
+      const profiles = await orUnread(profileService.listProfiles());
+      if (!(profiles instanceof Unread)) setRead((last) => ({ ...last, profiles }));
     },
     forget: ({ list, id }) =>
       setRead((last) => {
