@@ -106,7 +106,7 @@ test("the first choice can be taken back, and the keyboard alone gets there", as
   await keyboard.press("Tab");
   await app.page.getByText("Find your Zelvanti").waitFor();
   await keyboard.press("Enter");
-  await heading("Use your existing Zelvanti").waitFor();
+  await heading("Set up from Google Drive").waitFor();
   await button("Back").click();
   await button(/^I'm new to Zelvanti/).click();
   await choosePassword("short");
@@ -170,7 +170,7 @@ test("an account that holds a vault keeps it, and another one can be used", asyn
   await button("Sign in with Google").click();
   await app.consent({ email: ASHA });
   await app.page.getByText(/You already have a Zelvanti in your Google Drive/).waitFor();
-  await expect.poll(focused).toBe("Use another Google account");
+  await expect.poll(focused).toBe("Use existing Zelvanti");
   expect(world.google.files(ASHA)).toEqual(files);
   await button("Use another Google account").click();
   await app.consent({ email: ROHAN });

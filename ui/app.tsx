@@ -85,9 +85,9 @@ function Root() {
   };
 
   const onOnboardingComplete = async () => {
-    setState((old) => ({ ...old, isOnboardingComplete: true }));
+    // After a restore nobody is signed in, whoever was before it.
     const isSignedIn = await securityService.checkAuth().catch(() => false);
-    setState((old) => ({ ...old, isSignedIn }));
+    setState((old) => ({ ...old, isOnboardingComplete: true, isSignedIn }));
   };
 
   const view = () => {

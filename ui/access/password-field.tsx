@@ -33,6 +33,7 @@ export function PasswordField({
             <InputAdornment position="end">
               <IconButton
                 edge="end"
+                disabled={field.disabled}
                 aria-label={isVisible ? "Hide password" : "Show password"}
                 onClick={() => setVisible(!isVisible)}
                 sx={{ color: "text.secondary" }}

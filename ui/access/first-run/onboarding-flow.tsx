@@ -1,7 +1,10 @@
 /** The first-run wizard: shows the step at hand in its frame and takes it further. */
 import { useState } from "react";
 import type { OnboardingPath } from "../../../common/records/onboarding";
-import { RestoreStep } from "../restore/restore-step";
+import { RestoreDiscoverStep } from "../restore/restore-discover-step";
+import { RestoreFinishStep } from "../restore/restore-finish-step";
+import { RestoreGoogleStep } from "../restore/restore-google-step";
+import { RestorePasswordStep } from "../restore/restore-password-step";
 import { AccountSetupStep } from "./account-setup-step";
 import { ImportStatementStep } from "./import-statement-step";
 import { MasterPasswordStep } from "./master-password-step";
@@ -10,11 +13,15 @@ import { PathChoiceStep } from "./path-choice-step";
 import { WelcomeStep } from "./welcome-step";
 import {
   choosePath,
+  chooseVault,
+  completeRestore,
   createVault,
   goBackToWelcome,
   goToNextStep,
   leavePath,
+  leaveRestoreAccount,
   sidebarSteps,
+  startOver,
   startWizard,
   type Wizard,
 } from "./wizard";
@@ -51,6 +58,13 @@ export function OnboardingFlow({
     const atWork = { loading, error };
     const next = () => goOn(goToNextStep(wizard));
     const leave = () => goOn(leavePath());
+    const signOut = () => goOn(leaveRestoreAccount());
+    const finishRestore = () =>
+      goOn(
+        completeRestore()
+          .then(onComplete)
+          .then(() => wizard),
+      );
     switch (wizard.stepId) {
       case "welcome":
         return <WelcomeStep {...atWork} onSubmit={next} />;
@@ -58,6 +72,7 @@ export function OnboardingFlow({
         return (
           <PathChoiceStep
             {...atWork}
+            initialHighlight={wizard.previewPath}
             onSubmit={(path) => goOn(choosePath(path))}
             onBack={() => goOn(goBackToWelcome(wizard))}
             onPathPreview={(previewPath) => setWizard((old) => ({ ...old, previewPath }))}
@@ -73,11 +88,40 @@ export function OnboardingFlow({
           />
         );
       case "account-setup":
-        return <AccountSetupStep {...atWork} onSubmit={next} />;
+        return (
+          <AccountSetupStep {...atWork} onSubmit={next} onStartOver={() => goOn(startOver())} />
+        );
       case "import-statement":
         return <ImportStatementStep {...atWork} onSubmit={async () => onComplete()} />;
-      default:
-        return <RestoreStep {...atWork} onBack={leave} />;
+      case "restore-setup":
+        return (
+          <RestoreGoogleStep
+            {...atWork}
+            onSubmit={({ email }) => goOn(goToNextStep({ ...wizard, restoreEmail: email }))}
+            onBack={leave}
+          />
+        );
+      case "restore-discover":
+        return (
+          <RestoreDiscoverStep
+            {...atWork}
+            email={wizard.restoreEmail}
+            onSubmit={(vaults) => goOn(chooseVault(wizard, vaults))}
+            onSignOut={signOut}
+          />
+        );
+      case "restore-password":
+        return (
+          <RestorePasswordStep
+            {...atWork}
+            email={wizard.restoreEmail}
+            vault={wizard.restoreVault}
+            onSubmit={next}
+            onSignOut={signOut}
+          />
+        );
+      case "finish":
+        return <RestoreFinishStep {...atWork} onSubmit={finishRestore} />;
     }
   };
 

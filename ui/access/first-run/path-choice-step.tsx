@@ -28,13 +28,14 @@ const OPTIONS: { path: Path; title: string; description: string }[] = [
 ];
 
 interface PathChoiceStepProps extends OnboardingStepProps<Path> {
+  initialHighlight: Path;
   /** Hears of the option under the pointer or the focus. */
   onPathPreview(path: Path): void;
 }
 
 export function PathChoiceStep(props: PathChoiceStepProps) {
-  const { onSubmit, onBack, onPathPreview, loading, error } = props;
-  const [highlighted, setHighlighted] = useState<OnboardingPath>("new");
+  const { initialHighlight, onSubmit, onBack, onPathPreview, loading, error } = props;
+  const [highlighted, setHighlighted] = useState<OnboardingPath>(initialHighlight);
   const highlight = (path: Path) => {
     setHighlighted(path);
     onPathPreview(path);

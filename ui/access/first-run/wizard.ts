@@ -2,7 +2,7 @@
  * The course of the first run: where the wizard stands, and what takes it further. The core keeps
  * its own record of the path and the steps done, from which an interrupted run goes on.
  */
-import type { OnboardingPath } from "../../../common/records/onboarding";
+import type { DiscoveredVault, OnboardingPath } from "../../../common/records/onboarding";
 import { track } from "../../shell/analytics";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { onboardingService } from "./onboarding-service";
@@ -20,6 +20,9 @@ export interface Wizard {
   stepId: OnboardingStepId;
   /** Whose steps the sidebar shows as long as no path is chosen. */
   previewPath: NonNullable<OnboardingPath>;
+  /** The account that a vault is restored from, and the one found there. */
+  restoreEmail?: string;
+  restoreVault?: DiscoveredVault;
 }
 
 export interface SidebarStep extends OnboardingStep {
@@ -51,6 +54,18 @@ export function goBackToWelcome(wizard: Wizard): Wizard {
   return { ...wizard, stepId: "welcome", previewPath: "new" };
 }
 
+/** The new vault was given up for the one in Google Drive: the choice stands open again. */
+export function startOver(): Wizard {
+  return { ...startWizard(null, "path-choice"), previewPath: "restore" };
+}
+
+/** Of the vaults found, only the newest own one can be unlocked. */
+export function chooseVault(wizard: Wizard, vaults: DiscoveredVault[]): Wizard {
+  const selectable = vaults.filter(({ isSelectable }) => isSelectable);
+  const restoreVault = selectable.find(({ isPreferred }) => isPreferred) ?? selectable[0];
+  return goToNextStep({ ...wizard, restoreVault });
+}
+
 // What follows asks the core first. Where that fails, the error's message is for the user, and the
 // wizard stays where it was.
 
@@ -79,4 +94,19 @@ export async function createVault(wizard: Wizard, password: string): Promise<Wiz
   const reason = error === WINDOWS_VAULT_SETUP_ERROR ? error : "unknown";
   track("onboarding_create_password_failed", { reason });
   throw new Error(error);
+}
+
+/** The core forgets the account that the vault was looked for with. */
+export async function leaveRestoreAccount(): Promise<Wizard> {
+  const onboarding = desktopBridge()?.api.onboarding;
+  await onboarding?.restoreClearSession().catch(() => {
+    throw new Error("Failed to sign out of restore setup");
+  });
+  return startWizard("restore", "restore-setup");
+}
+
+export async function completeRestore(): Promise<void> {
+  const onboarding = desktopBridge()?.api.onboarding;
+  const answer = await onboarding?.completeRestore().catch(() => null);
+  if (!answer?.success) throw new Error(answer?.error || "Failed to continue");
 }

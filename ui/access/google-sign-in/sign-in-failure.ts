@@ -1,4 +1,4 @@
-/** The words of the account step: which of several failures to show, and how to put it. */
+/** What a screen says of a sign-in that failed: which of several failures to show, and how to put it. */
 import type { EmailSignInResult } from "../../../common/records/onboarding";
 
 export const DRIVE_PERMISSION_DENIED =

@@ -1,13 +1,13 @@
 import { expect, it } from "vitest";
 import type { EmailSignInResult } from "../../../common/records/onboarding";
 import { OAuthErrorMessage } from "../../../common/sign-in";
+import { findPasswordFault } from "../first-run/master-password-step";
 import {
   DRIVE_PERMISSION_DENIED,
   findSignInFailure,
   getAccountSetupAlertText,
   getGoogleSignInFailureReason,
-} from "./account-setup";
-import { findPasswordFault } from "./master-password-step";
+} from "./sign-in-failure";
 
 const email = "asha@example.com";
 
