@@ -8,6 +8,7 @@ import type {
 } from "../../../common/records/funds";
 import { type FolioHistory, gainOfHeld, hasOpeningBalance } from "./gains";
 import { LEAST_HELD, type Matched, matchLots } from "./lots";
+import { priceOf } from "./movements";
 import { evaluate, withAverageNavs } from "./performance";
 import { percentOf } from "./worth";
 import { calculateXirr } from "./yearly-return";
@@ -80,7 +81,7 @@ function fifoRowOf(matched: Matched<FundTransaction>, currentNav: number): FifoT
       }),
     };
   const heldGain = gainOfHeld(left, row, currentNav);
-  const heldCost = multiply(left, row.nav ?? 0);
+  const heldCost = multiply(left, priceOf(row));
   return {
     ...common,
     redeemedUnits: sold,

@@ -8,7 +8,7 @@ import type {
 } from "../../../common/records/funds";
 import type { DayChange } from "../../../common/records/household";
 import { LEAST_HELD, type Matched, matchLots } from "./lots";
-import type { Movement } from "./movements";
+import { type Movement, priceOf } from "./movements";
 import { folioWorth, heldUnits, percentOf } from "./worth";
 
 const { add, multiply, subtract } = DecimalMath;
@@ -68,7 +68,7 @@ function calculateFromMatched(details: FolioXirrDetails, matched: readonly Match
     }
     if (one.left > 0) {
       held.units = add(held.units, one.left);
-      held.cost = add(held.cost, multiply(one.left, one.row.nav ?? 0));
+      held.cost = add(held.cost, multiply(one.left, priceOf(one.row)));
       held.gain = add(held.gain, gainOfHeld(one.left, one.row, details.currentNav));
     }
   }
@@ -101,9 +101,9 @@ function calculateFromMatched(details: FolioXirrDetails, matched: readonly Match
 }
 
 /** What rounding has left of a purchase gains nothing. */
-export function gainOfHeld(units: number, { nav }: Movement, currentNav: number): number {
+export function gainOfHeld(units: number, purchase: Movement, currentNav: number): number {
   if (units <= LEAST_HELD) return 0;
-  return subtract(multiply(units, currentNav), multiply(units, nav ?? 0));
+  return subtract(multiply(units, currentNav), multiply(units, priceOf(purchase)));
 }
 
 /** By the totals that the statements print, where they don't reach back to the first purchase. */

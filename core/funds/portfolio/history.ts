@@ -16,6 +16,7 @@ import {
   REDEMPTION_TRANSACTION_TYPES,
 } from "../../../common/records/funds";
 import { withOpeningPurchase } from "./cash-flows";
+import { eachFolio } from "./each-folio";
 import { type FolioHistory, hasOpeningBalance } from "./gains";
 import { costHeldOn } from "./lots";
 import { withoutReversals } from "./movements";
@@ -112,19 +113,20 @@ function netInvestmentTimeline(
   flows: Flows,
   today: string,
 ): InvestmentHistory["netInvestmentTimeline"] {
-  const histories = folios.map(withOpeningPurchase).filter((rows) => rows.length > 0);
-  const [earliest = today] = histories.map((rows) => rows[0]!.date).sort();
+  const histories = folios.map((folio) => ({ ...folio, rows: withOpeningPurchase(folio) }));
+  const [earliest = today] = histories.flatMap(({ rows }) => rows[0]?.date ?? []).sort();
   const years = generateAllFinancialYears(earliest, today).filter(
     (year) => financialYearEndDate(year) <= today,
   );
   const days = [...years.map(financialYearEndDate), END_OF_TIME];
-  const held = days.map(() => 0);
-  for (const rows of histories)
-    for (const [index, cost] of costHeldOn(rows, days).entries())
-      held[index] = add(held[index]!, cost);
+  const { results } = eachFolio(histories, ({ details, rows }) => ({
+    ...folioWorth(details),
+    costs: costHeldOn(rows, days),
+  }));
+  const held = days.map((_, day) => results.reduce((sum, { costs }) => add(sum, costs[day]!), 0));
 
   const netInvestment = held.at(-1)!;
-  const { currentMarketValue } = combineWorth(folios.map(({ details }) => folioWorth(details)));
+  const { currentMarketValue } = combineWorth(results);
   const unrealizedGain = subtract(currentMarketValue, netInvestment);
   return {
     navAsOf: latestNavDate(folios),

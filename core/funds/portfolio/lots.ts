@@ -71,7 +71,7 @@ export function costHeldOn(rows: readonly Movement[], days: readonly string[]): 
       if (kind === "purchase") {
         lots.push({ row, left: count });
         units = add(units, count);
-        cost = add(cost, multiply(count, row.nav ?? 0));
+        cost = add(cost, multiply(count, priceOf(row)));
       } else if (kind === "redemption" || kind === "moved") leaving = add(leaving, count);
     }
     while (leaving > 0 && oldest < lots.length) {

@@ -42,7 +42,11 @@ export function withoutReversals<Row extends Movement>(rows: readonly Row[]): re
   return reversed.size === 0 ? rows : rows.filter((row) => !reversed.has(row));
 }
 
-/** What a unit cost or brought; without it nothing can be said about the units. */
+export function isPriceMissing(row: Movement): boolean {
+  return row.nav === null && ["purchase", "redemption"].includes(kindOf(row));
+}
+
+/** What a unit cost or brought. A missing one taken for 0 would make a gain or a loss of the money. */
 export function priceOf({ nav, date }: Movement): number {
   if (nav === null) throw new Error(`The transaction of ${date} has no NAV.`);
   return nav;

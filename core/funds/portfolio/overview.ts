@@ -1,5 +1,6 @@
 /** What needs the user's attention among the folios, and the schemes that weigh most. */
 import type { AnalyticsOverview } from "../../../common/records/funds";
+import { parseNominees } from "../store/folios";
 import { groupBy } from "./group-by";
 import { detailsOf, type Holding } from "./holding";
 import { latestNavDate } from "./performance";
@@ -70,16 +71,6 @@ function isRegularPlan(planType: string | null): boolean {
 }
 
 /** Statements print the numbers of three nominees also where there is none. */
-export function isNomineesMissing(nominees: string | null): boolean {
-  return !parseNominees(nominees).some((name) => typeof name === "string" && name.trim());
-}
-
-/** None when the text can't be read. */
-export function parseNominees(text: string | null): string[] {
-  try {
-    const names: unknown = JSON.parse(text || "[]");
-    return Array.isArray(names) ? names : [];
-  } catch {
-    return [];
-  }
+function isNomineesMissing(nominees: string | null): boolean {
+  return !parseNominees(nominees).some((name) => name.trim());
 }

@@ -14,18 +14,27 @@ import type {
   SchemeHoldings,
 } from "../../../common/records/funds";
 import { platform } from "../../platform/platform";
+import { parseNominees } from "../store/folios";
 import { selectAccounts } from "./accounts";
+import { eachFolio } from "./each-folio";
 import { summarizeFolio } from "./folio-summary";
 import { investmentHistory } from "./history";
 import { detailsOf } from "./holding";
-import { analyticsOverview, parseNominees } from "./overview";
+import { analyticsOverview } from "./overview";
 import { evaluate } from "./performance";
 import { PortfolioRepository } from "./portfolio-repository";
 import { realizedByYear } from "./realized";
 import { summarizePortfolio } from "./summary";
 import { groupByAccount, groupFolios } from "./views";
+import { combineWorth, folioWorth, type Worth } from "./worth";
 
 const repository = new PortfolioRepository();
+
+/** For whoever adds up all that the household owns. It reads no transaction. */
+export function getCurrentWorth(identifiers: readonly string[]): Worth {
+  const holdings = repository.listHoldings(foliosOf(selectAccounts(identifiers)));
+  return combineWorth(holdings.map((holding) => folioWorth(detailsOf(holding))));
+}
 
 export function getPortfolioSummary(identifiers: readonly string[]): MutualFundPortfolioSummary {
   return summarizePortfolio(readHistories(foliosOf(selectAccounts(identifiers))));
@@ -36,8 +45,8 @@ export function getDetailedView(
   view: FundViewType,
 ): DetailedViewGroup[] {
   const accounts = selectAccounts(identifiers);
-  const folios = readHistories(foliosOf(accounts)).map(evaluate);
-  return view === "Account" ? groupByAccount(accounts, folios) : groupFolios(view, folios);
+  const { results } = eachFolio(readHistories(foliosOf(accounts)), evaluate);
+  return view === "Account" ? groupByAccount(accounts, results) : groupFolios(view, results);
 }
 
 export function getSchemeHoldings(

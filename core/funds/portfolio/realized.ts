@@ -16,7 +16,7 @@ import type {
 import { type FolioHistory, hasOpeningBalance, INCOMPLETE_HISTORY } from "./gains";
 import { groupBy } from "./group-by";
 import { matchLots } from "./lots";
-import { kindOf, withoutReversals } from "./movements";
+import { isPriceMissing, kindOf, withoutReversals } from "./movements";
 import { percentOf } from "./worth";
 
 const { add, subtract } = DecimalMath;
@@ -94,7 +94,7 @@ export function realizedByYear(folios: readonly FolioHistory<ListedRow>[]): Real
 
 /** Redemptions and dividends. What the units of an incomplete history had cost isn't known. */
 function realizedIn({ details, rows }: FolioHistory<ListedRow>): RealizedTransaction[] {
-  const fromFolioWithOpeningBalance = hasOpeningBalance(details);
+  const fromFolioWithOpeningBalance = hasOpeningBalance(details) || rows.some(isPriceMissing);
   const events = fromFolioWithOpeningBalance
     ? withoutReversals(rows).map((row) => ({ row, kind: kindOf(row), gain: null, cost: 0 }))
     : matchLots(rows).map((one) => ({ ...one, gain: subtract(one.value, one.cost) }));

@@ -148,7 +148,17 @@ export class FolioRepository extends BaseRepository {
 
   private find(condition: string, values: (string | number)[]): FolioRecord | undefined {
     const row = this.get<FolioRow>(`SELECT * FROM mutual_fund_folios WHERE ${condition}`, values);
-    return row && { ...row, nominees: row.nominees ? JSON.parse(row.nominees) : [] };
+    return row && { ...row, nominees: parseNominees(row.nominees) };
+  }
+}
+
+/** The names as they are stored; none when they can't be read. */
+export function parseNominees(text: string | null): string[] {
+  try {
+    const names: unknown = JSON.parse(text || "[]");
+    return Array.isArray(names) ? names.filter((name) => typeof name === "string") : [];
+  } catch {
+    return [];
   }
 }
 

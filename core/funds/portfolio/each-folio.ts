@@ -1,0 +1,21 @@
+import { logger } from "../../app/log";
+import type { FolioHistory } from "./gains";
+
+/** A folio that fails is named and left out: one damaged transaction must not hide all the others. */
+export function eachFolio<Folio extends Pick<FolioHistory, "details">, Result>(
+  folios: readonly Folio[],
+  work: (folio: Folio) => Result,
+) {
+  const results: Result[] = [];
+  const failedFolios: { folioId: number; error: string }[] = [];
+  for (const folio of folios) {
+    const { folioId } = folio.details;
+    try {
+      results.push(work(folio));
+    } catch (error) {
+      logger.error(`Failed to calculate gain/loss for folio ${folioId}:`, error);
+      failedFolios.push({ folioId, error: error instanceof Error ? error.message : String(error) });
+    }
+  }
+  return { results, failedFolios };
+}
