@@ -7,6 +7,7 @@ import type {
   EntityLink,
   EntityRole,
 } from "../../../common/records/household";
+import { byBaseLetters } from "../../../common/text";
 import { BaseRepository } from "../../store/base-repository";
 import { ProfileRepository } from "./profiles";
 
@@ -38,7 +39,7 @@ export interface BucketOptions {
 }
 
 const ORDERS = {
-  letters: new Intl.Collator(undefined, { sensitivity: "base" }),
+  letters: byBaseLetters,
   exact: new Intl.Collator(),
 };
 

@@ -31,6 +31,7 @@ function succeeded<Payload extends object>(answer: FamilyResult<Payload>) {
 
 const error = (message: string) => ({ status: "error", message });
 const rows = (sql: string) => db.prepare(sql).pluck().all();
+const dataVersion = () => rows("SELECT current_version FROM db_version");
 
 describe("a member", () => {
   test("is changed field by field: what is absent stays, what is empty goes", () => {
@@ -130,12 +131,11 @@ describe("an identity document", () => {
   test("of another member stays there", () => {
     const [asha, ravi] = [add("Asha"), add("Ravi")];
     family.addProfilePan({ profileId: asha.id, panValue: "AAAAA1111A" });
-    const version = () => rows("SELECT current_version FROM db_version");
-    const before = version();
+    const before = dataVersion();
     expect(family.addProfilePan({ profileId: ravi.id, panValue: "aaaaa1111a" })).toEqual(
       error("This entity is already linked to another profile."),
     );
-    expect(version()).toEqual(before);
+    expect(dataVersion()).toEqual(before);
   });
 
   test("that can't be saved leaves its number out of the log", () => {
@@ -189,6 +189,12 @@ describe("a contact", () => {
 
 test.each([
   [family.addProfilePan, {}, "Failed to add the PAN. Please try again."],
+  [family.addProfilePan, null, "Failed to add the PAN. Please try again."],
+  [
+    family.addProfilePan,
+    { profileId: 999, panValue: "AAAAA1111A" },
+    "Failed to add the PAN. Please refresh and try again.",
+  ],
   [
     family.addProfilePan,
     { profileId: 1 },
@@ -203,7 +209,7 @@ test.each([
   [family.removeProfileDrivingLicense, null, "Invalid profile ID. Please refresh and try again."],
   [family.removeProfileVoterId, null, "Failed to remove Voter ID. Please try again."],
   [family.removeProfilePassport, null, "Failed to remove Passport. Please try again."],
-  [family.addProfileEmail, {}, "We couldn’t add the email. Please try again."],
+  [family.addProfileEmail, undefined, "We couldn’t add the email. Please try again."],
   [
     family.addProfileEmail,
     { profileId: 1 },
@@ -220,13 +226,18 @@ test.each([
     "Please choose an available phone number or enter a new one to continue.",
   ],
   [family.removeProfilePhone, { profileId: 1 }, "Failed to remove phone number. Please try again."],
+  [family.removeProfileEmail, null, "Failed to remove email. Please try again."],
   [family.createProfile, { name: " " }, "Please enter a name."],
+  [family.createProfile, null, "Please enter a name."],
+  [family.updateProfile, null, "We couldn’t save those changes. Please try again."],
   [family.updateProfile, { name: "Asha" }, "We couldn’t save those changes. Please try again."],
   [family.deleteProfile, undefined, "Invalid profile ID. Please try again."],
   [family.deleteProfile, 999, "Profile not found. Please refresh and try again."],
-])("%o of %o is refused", (operation, request, sentence) => {
+])("%o of %o is refused, and nothing written", (operation, request, sentence) => {
   add("Asha");
+  const before = dataVersion();
   expect((operation as (request: unknown) => unknown)(request)).toEqual(error(sentence));
+  expect(dataVersion()).toEqual(before);
 });
 
 describe("a member is deleted", () => {
@@ -383,6 +394,16 @@ describe("a member is deleted", () => {
       ),
     );
     expect(left()).toBe(1);
+    expect(family.getProfileIdentity(mary.id).pan?.id).toBe(pan);
+    expect(rows("SELECT COUNT(*) FROM document_links")).toEqual([1]);
+  });
+
+  it("not while it can't be told what still needs the PAN or the member", () => {
+    db.exec("ALTER TABLE mutual_fund_folio_pans RENAME TO away");
+    expect(remove()).toEqual(error("Failed to delete profile. Please try again."));
+    expect(family.removeProfilePan(mary.id)).toMatchObject({ status: "error" });
+    db.exec("ALTER TABLE away RENAME TO mutual_fund_folio_pans; DROP TABLE demat_dp_profiles");
+    expect(remove()).toEqual(error("Failed to delete profile. Please try again."));
     expect(family.getProfileIdentity(mary.id).pan?.id).toBe(pan);
     expect(rows("SELECT COUNT(*) FROM document_links")).toEqual([1]);
   });

@@ -11,6 +11,7 @@ import { ProfileRepository } from "./profiles";
 const profiles = new ProfileRepository();
 const links = new ProfileLinkRepository();
 
+/** Changes are answered whatever the page sends, even nothing. */
 export const familyRequests: RequestHandlers<"family"> = {
   listProfiles: () => profiles.listProfiles(),
   getProfile: (id) => profiles.getProfileById(id) ?? null,
@@ -24,16 +25,21 @@ export const familyRequests: RequestHandlers<"family"> = {
   listUnlinkedDrivingLicenses: () => links.getUnlinked("driving_licenses"),
   listUnlinkedVoterIds: () => links.getUnlinked("voter_ids"),
   listUnlinkedPassports: () => links.getUnlinked("passports"),
-  addProfilePan: ({ profileId, panId, panValue }) =>
-    addIdentity("pans", profileId, panId, panValue),
-  addProfileAadhaar: ({ profileId, aadhaarId, aadhaarValue }) =>
-    addIdentity("aadhaars", profileId, aadhaarId, aadhaarValue),
-  addProfileDrivingLicense: ({ profileId, drivingLicenseId, drivingLicenseValue }) =>
-    addIdentity("driving_licenses", profileId, drivingLicenseId, drivingLicenseValue),
-  addProfileVoterId: ({ profileId, voterIdId, voterIdValue }) =>
-    addIdentity("voter_ids", profileId, voterIdId, voterIdValue),
-  addProfilePassport: ({ profileId, passportId, passportValue }) =>
-    addIdentity("passports", profileId, passportId, passportValue),
+  addProfilePan: (request) =>
+    addIdentity("pans", request?.profileId, request?.panId, request?.panValue),
+  addProfileAadhaar: (request) =>
+    addIdentity("aadhaars", request?.profileId, request?.aadhaarId, request?.aadhaarValue),
+  addProfileDrivingLicense: (request) =>
+    addIdentity(
+      "driving_licenses",
+      request?.profileId,
+      request?.drivingLicenseId,
+      request?.drivingLicenseValue,
+    ),
+  addProfileVoterId: (request) =>
+    addIdentity("voter_ids", request?.profileId, request?.voterIdId, request?.voterIdValue),
+  addProfilePassport: (request) =>
+    addIdentity("passports", request?.profileId, request?.passportId, request?.passportValue),
   removeProfilePan: (profileId) => removeIdentity("pans", profileId),
   removeProfileAadhaar: (profileId) => removeIdentity("aadhaars", profileId),
   removeProfileDrivingLicense: (profileId) => removeIdentity("driving_licenses", profileId),
@@ -51,12 +57,12 @@ export const familyRequests: RequestHandlers<"family"> = {
       throw new Error("profileId is required to list available phone numbers.");
     return new PhoneRepository().listUnlinkedPhonesForProfile(profileId);
   },
-  addProfileEmail: ({ profileId, emailId, emailValue }) =>
-    addContact("emails", profileId, emailId, emailValue),
-  removeProfileEmail: ({ profileId, emailId }) => removeContact("emails", profileId, emailId),
-  addProfilePhone: ({ profileId, phoneId, phoneValue }) =>
-    addContact("phones", profileId, phoneId, phoneValue),
-  removeProfilePhone: ({ profileId, phoneId }) => removeContact("phones", profileId, phoneId),
+  addProfileEmail: (request) =>
+    addContact("emails", request?.profileId, request?.emailId, request?.emailValue),
+  removeProfileEmail: (request) => removeContact("emails", request?.profileId, request?.emailId),
+  addProfilePhone: (request) =>
+    addContact("phones", request?.profileId, request?.phoneId, request?.phoneValue),
+  removeProfilePhone: (request) => removeContact("phones", request?.profileId, request?.phoneId),
 };
 
 export const family: Feature = { requests: { family: familyRequests } };

@@ -10,7 +10,7 @@ const profiles = new ProfileRepository();
 const removal = new MemberRemoval();
 
 export const createProfile: FamilyRequests["createProfile"] = (member) => {
-  const { name, dateOfBirth, gender, relationship } = member;
+  const { name, dateOfBirth, gender, relationship } = member ?? {};
   if (!isNonEmptyString(name)) return refused("Please enter a name.");
   const failed = "We couldn’t create the family member. Please try again.";
   return answering("Failed to create profile", failed, () => {
@@ -21,7 +21,8 @@ export const createProfile: FamilyRequests["createProfile"] = (member) => {
   });
 };
 
-export const updateProfile: FamilyRequests["updateProfile"] = ({ profileId, ...changes }) => {
+export const updateProfile: FamilyRequests["updateProfile"] = (request) => {
+  const { profileId, ...changes } = request ?? {};
   const failed = "We couldn’t save those changes. Please try again.";
   if (!isFiniteNumber(profileId)) return refused(failed);
   return answering("Failed to update profile", failed, () => {

@@ -85,10 +85,6 @@ export class ProfileLinkRepository extends BaseRepository {
     if (!changes) throw new Refusal("Link not found.");
   }
 
-  removeAllForProfile(profileId: number): void {
-    this.run("DELETE FROM profile_links WHERE profile_id = ?", [profileId]);
-  }
-
   /** What nobody has, ordered by value. */
   getUnlinked<Row>(table: LinkedTable): Row[] {
     const { value } = kindOf(table);
