@@ -66,8 +66,11 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket>({
   const profilesById = useMemo(() => new Map(profiles.map((each) => [each.id, each])), [profiles]);
 
   const chip = page.chips.find(({ id }) => id === chipId) ?? page.chips[0];
-  // A long list comes after the chip that was chosen, not with it.
-  const groups = useDeferredValue(useMemo(() => groupsOf(page, items, chip), [page, items, chip]));
+  const groups = useMemo(() => groupsOf(page, items, chip), [page, items, chip]);
+  // Hundreds of them come when they are ready; nobody has to wait for that.
+  const cards = useDeferredValue(
+    useMemo(() => ({ groups, lists, profilesById, moment }), [groups, lists, profilesById, moment]),
+  );
   const missing = Object.keys(page.lists).filter((name) => !lists[name as keyof Rows]);
   const isReading = isLoading && missing.length === Object.keys(page.lists).length;
   const goOnAfter = useFocusAfterDelete<Rows>();
@@ -136,18 +139,10 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket>({
             count: missing.length > 0 ? undefined : items.filter(covers).length,
           }))}
         />
-        {isReading ? (
+        {isReading || (groups.length > 0 && cards.groups.length === 0) ? (
           <CircularProgress aria-label="Loading" sx={{ justifySelf: "center", my: 6 }} />
         ) : groups.length > 0 ? (
-          <Cards
-            page={page}
-            groups={groups}
-            lists={lists}
-            profilesById={profilesById}
-            moment={moment}
-            onOpen={setDialog}
-            onDelete={setLeaving}
-          />
+          <Cards page={page} {...cards} onOpen={setDialog} onDelete={setLeaving} />
         ) : (
           // Nobody knows whether there is nothing while something couldn't be read.
           problems.length === 0 && <EmptyState {...emptyState()} />
