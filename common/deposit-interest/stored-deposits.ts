@@ -11,6 +11,7 @@ import {
 import {
   calculateRdInterest,
   calculateRdSchedule,
+  type RdInterestEstimate,
   type RdSchedule,
   type RdScheduleInput,
 } from "./recurring-deposit";
@@ -125,12 +126,7 @@ export function resolveRdDepositContribution(
   deposit: RecurringDeposit,
   moment: Date,
 ): DepositContribution | null {
-  const rate = deposit.interest_rate;
-  const interest =
-    rate === null
-      ? null
-      : calculateRdInterest({ ...scheduleInput(deposit), annualRatePercent: rate }, moment);
-  const estimate = interest?.ok ? interest.estimate : null;
+  const estimate = estimateStoredRd(deposit, moment);
   const principalToDate =
     estimate?.totalDeposited ?? scheduleStoredRd(deposit, moment)?.totalDeposited ?? 0;
 
@@ -140,6 +136,17 @@ export function resolveRdDepositContribution(
   const currentValue = estimate?.currentValue ?? withoutRate ?? positiveAmount(principalToDate);
   if (currentValue === null && maturityAmount === null) return null;
   return { currentValue: currentValue ?? 0, principalToDate, maturityAmount };
+}
+
+export function estimateStoredRd(
+  deposit: RecurringDeposit,
+  moment: Date,
+): RdInterestEstimate | null {
+  const rate = deposit.interest_rate;
+  if (rate === null) return null;
+  const terms = { ...scheduleInput(deposit), annualRatePercent: rate };
+  const result = calculateRdInterest(terms, moment);
+  return result.ok ? result.estimate : null;
 }
 
 /** The instalments are known without a rate. */

@@ -72,6 +72,8 @@ const PAYOUT_LABELS: Record<PayoutType, string> = {
   quarterly: "Quarterly payout",
 };
 
+export function payoutKindLabel(kind: PayoutType): string;
+export function payoutKindLabel(kind: PayoutType | "unknown"): string | undefined;
 export function payoutKindLabel(kind: PayoutType | "unknown"): string | undefined {
   return kind === "unknown" ? undefined : PAYOUT_LABELS[kind];
 }

@@ -1,11 +1,15 @@
 /** The cards of bank accounts, fixed deposits and recurring deposits. */
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
-import { daysUntilFdMaturity } from "../../../common/deposit-interest/stored-deposits";
+import {
+  daysUntilFdMaturity,
+  parseFdPayout,
+  positiveAmount,
+} from "../../../common/deposit-interest/stored-deposits";
 import type { FixedDeposit, RecurringDeposit } from "../../../common/records/deposits";
 import type { EntityLink } from "../../../common/records/household";
 import { formatCurrencyLong, formatCurrencyShort } from "../../shell/formats/money";
-import { PeopleCoveredRow } from "../../shell/people/people-row";
+import { PeopleCoveredRow } from "../../shell/people/covered-people";
 import { maskCurrencyForDisplay } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { InlineSensitiveIdentifier } from "../../shell/privacy/sensitive-data";
@@ -16,18 +20,16 @@ import { CardMetrics, RecordCard, StatusChip } from "../../shell/records/record-
 import type { CardProps } from "../../shell/records/record-page";
 import { fmtIsoDate, linkedMembers } from "../../shell/records/values";
 import {
-  type FdCardMetrics,
   formatSavingsAccountTypeLabel,
-  getFdCardMetrics,
-  getRdCardMetrics,
   institutionLabel,
   type Maturity,
   maturityOf,
   payoutKindLabel,
   rateLabel,
 } from "./card-figures";
+import { type Figure, fdFigures, rdFigures } from "./deposit-figures";
 import type { DepositRows } from "./deposit-page";
-import { GrownAmount, positiveAmount } from "./grown-amount";
+import { fdPositiveGainColor } from "./grown-amount";
 
 export function SavingsAccountCard(props: CardProps<DepositRows, "savings">) {
   const { row, profilesById, actions } = props;
@@ -46,7 +48,9 @@ export function SavingsAccountCard(props: CardProps<DepositRows, "savings">) {
       <CardMetrics shares="1.4fr 2.2fr">
         <MetricCell
           label="Current balance"
-          value={<Amount label="Current balance" value={balance} sx={positiveAmount(balance)} />}
+          value={
+            <Amount label="Current balance" value={balance} sx={fdPositiveGainColor(balance)} />
+          }
         />
         <MetricCell
           label="Account number"
@@ -70,88 +74,36 @@ export function SavingsAccountCard(props: CardProps<DepositRows, "savings">) {
 
 export function FixedDepositCard(props: CardProps<DepositRows, "fd">) {
   const { row, moment } = props;
-  const { deposit, links } = row;
-  const figures = getFdCardMetrics(deposit, moment);
-  const payout = payoutKindLabel(figures.payoutKind);
-  const isPaidOut = figures.payoutKind === "monthly" || figures.payoutKind === "quarterly";
+  const { deposit } = row;
+  const payout = payoutKindLabel(parseFdPayout(deposit.interest_payout));
   return (
     <DepositCard
       {...props}
-      deposit={deposit}
-      links={links}
+      {...row}
       details={[rateLabel(deposit), payout].filter(Boolean).join(" · ")}
-    >
-      {isPaidOut && payout ? (
-        <MetricCell
-          label={payout}
-          value={
-            maturityOf(deposit, moment) === "matured" ? (
-              <Typography sx={[insuranceListMetricTextSx, { color: "error.dark" }]}>
-                Matured
-              </Typography>
-            ) : (
-              <GrownAmount
-                label={payout}
-                amount={figures.periodicPayoutAmount}
-                principal={figures.principal}
-                hasGain={false}
-              />
-            )
-          }
-        />
-      ) : (
-        <MetricCell
-          label="Current value"
-          value={
-            <GrownAmount
-              label="Current value"
-              amount={figures.currentValue}
-              principal={figures.principal}
-            />
-          }
-        />
-      )}
-      <MaturityAmount {...figures} />
-    </DepositCard>
+      figures={fdFigures(deposit, moment)}
+    />
   );
 }
 
 export function RecurringDepositCard(props: CardProps<DepositRows, "rd">) {
   const { row, moment } = props;
-  const { deposit, links } = row;
-  const figures = getRdCardMetrics(deposit, moment);
-  const { monthlyInstallment, installmentsPaid, installmentsTotal } = figures;
+  const { deposit } = row;
+  const installment = positiveAmount(deposit.monthly_installment);
   const rate = rateLabel(deposit);
   return (
     <DepositCard
       {...props}
-      deposit={deposit}
-      links={links}
+      {...row}
       details={
         <>
-          {monthlyInstallment !== null && <Installment amount={monthlyInstallment} />}
-          {monthlyInstallment !== null && rate && " · "}
+          {installment !== null && <Installment amount={installment} />}
+          {installment !== null && rate && " · "}
           {rate}
         </>
       }
-    >
-      <MetricCell
-        label="Current value"
-        value={
-          <GrownAmount
-            label="Current value"
-            amount={figures.currentValue}
-            principal={figures.totalDeposited}
-            footer={
-              installmentsTotal === null
-                ? undefined
-                : `${installmentsPaid} of ${installmentsTotal} installments`
-            }
-          />
-        }
-      />
-      <MaturityAmount {...figures} />
-    </DepositCard>
+      figures={rdFigures(deposit, moment)}
+    />
   );
 }
 
@@ -162,12 +114,12 @@ type DepositCardProps = Pick<
   deposit: FixedDeposit | RecurringDeposit;
   links: EntityLink[];
   details: ReactNode;
-  children: ReactNode;
+  figures: readonly Figure[];
 };
 
 /** What both kinds of deposits have in common. */
 function DepositCard(props: DepositCardProps) {
-  const { deposit, links, lists, profilesById, moment, actions, details, children } = props;
+  const { deposit, links, lists, profilesById, moment, actions, details, figures } = props;
   const atAccount = lists.savings?.find(({ account }) => account.id === deposit.savings_account_id);
   const investors = atAccount
     ? linkedMembers(atAccount.links, "holder")
@@ -183,7 +135,9 @@ function DepositCard(props: DepositCardProps) {
       actions={actions}
     >
       <CardMetrics shares="1.4fr 1.4fr 0.8fr">
-        {children}
+        {figures.map((figure) => (
+          <MetricCell key={figure.label} {...figure} />
+        ))}
         <MetricCell
           label="Maturity date"
           value={
@@ -219,21 +173,6 @@ export const maturityColors: Record<Maturity, string> = {
   later: "success.dark",
   unknown: "text.secondary",
 };
-
-function MaturityAmount(props: Pick<FdCardMetrics, "maturityAmount" | "principalAtMaturity">) {
-  return (
-    <MetricCell
-      label="Maturity amount"
-      value={
-        <GrownAmount
-          label="Maturity amount"
-          amount={props.maturityAmount}
-          principal={props.principalAtMaturity}
-        />
-      }
-    />
-  );
-}
 
 function Installment({ amount }: { amount: number }) {
   const { isDataHidden } = usePrivacy();

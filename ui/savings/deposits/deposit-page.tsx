@@ -15,6 +15,7 @@ import {
   recurringDepositService,
   savingsAccountService,
 } from "./deposit-services";
+import { AddFixedDepositModal, AddRecurringDepositModal } from "./dialogs/deposit-dialogs";
 import { AddSavingsAccountModal } from "./dialogs/savings-account-dialog";
 import { DepositsSummaryTiles } from "./summary-tiles";
 
@@ -77,7 +78,7 @@ const page: RecordPage<DepositRows, DepositsBucket> = {
       idsOf: ({ fdIds }) => fdIds,
       remove: fixedDepositService.deleteDeposit,
       Card: FixedDepositCard,
-      dialog: () => null,
+      dialog: (props, { savings }) => <AddFixedDepositModal {...props} savingsAccounts={savings} />,
     },
     rd: {
       load: recurringDepositService.listDeposits,
@@ -87,7 +88,9 @@ const page: RecordPage<DepositRows, DepositsBucket> = {
       idsOf: ({ rdIds }) => rdIds,
       remove: recurringDepositService.deleteDeposit,
       Card: RecurringDepositCard,
-      dialog: () => null,
+      dialog: (props, { savings }) => (
+        <AddRecurringDepositModal {...props} savingsAccounts={savings} />
+      ),
     },
   },
   add: [

@@ -26,7 +26,11 @@ export function GrownAmount(props: GrownAmountProps) {
   return (
     <Box sx={{ display: "grid", justifyItems: "start", minWidth: 0 }}>
       <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "baseline", columnGap: 0.75 }}>
-        <Amount label={label} value={amount} sx={[positiveAmount(amount), sx].flat() as SxProps} />
+        <Amount
+          label={label}
+          value={amount}
+          sx={[fdPositiveGainColor(amount), sx].flat() as SxProps}
+        />
         {gain !== 0 && (
           <Typography component="span" sx={[gainLook, { color: getReturnColor(gain) }]}>
             ({maskCurrencyForDisplay(formatSignedCurrency(gain), isDataHidden)})
@@ -50,7 +54,7 @@ export function GrownAmount(props: GrownAmountProps) {
 }
 
 /** Money that is there is green; nothing, and what is owed, is not. */
-export function positiveAmount(amount: number | null | undefined): { color?: string } {
+export function fdPositiveGainColor(amount: number | null | undefined): { color?: string } {
   return amount && amount > 0 ? { color: "success.dark" } : {};
 }
 

@@ -14,7 +14,7 @@ import { insuranceSummaryMetricValueSx } from "../../shell/records/look";
 import type { SummaryProps } from "../../shell/records/record-page";
 import { SummaryTile, SummaryTiles, TileValue } from "../../shell/records/summary-tile";
 import type { DepositRows } from "./deposit-page";
-import { GrownAmount, positiveAmount } from "./grown-amount";
+import { fdPositiveGainColor, GrownAmount } from "./grown-amount";
 
 export function DepositsSummaryTiles({ shown, isLoading, moment }: SummaryProps<DepositRows>) {
   const { savings, fd, rd } = shown;
@@ -80,7 +80,7 @@ function Total({ label, value }: { label: string; value: number }) {
     <Amount
       label={label}
       value={value}
-      sx={[insuranceSummaryMetricValueSx, positiveAmount(value)]}
+      sx={[insuranceSummaryMetricValueSx, fdPositiveGainColor(value)]}
     />
   );
 }

@@ -109,9 +109,8 @@ function OpenDialog(props: AnyDialogProps) {
 
   const changeBy = (changesOf: (last: AnyValues) => Partial<AnyValues>) =>
     setDraft((last) => {
-      const changes = changesOf(last);
-      const next = { ...last, ...changes } as AnyValues;
-      return form.follow?.(next, changes) ?? next;
+      const next = { ...last, ...changesOf(last) } as AnyValues;
+      return form.follow?.(next, last) ?? next;
     });
 
   const save = () => {

@@ -47,9 +47,7 @@ export function RecordFields(props: RecordFieldsProps) {
     <>
       <Rows form={form} draft={draft}>
         {(field, isFirst) =>
-          field.Input ? (
-            <field.Input draft={draft} profiles={profiles} change={change} />
-          ) : (
+          field.control?.({ draft, profiles, change }) ?? (
             <Control {...props} field={field} autoFocus={isFirst} />
           )
         }
@@ -72,9 +70,7 @@ export function RecordFields(props: RecordFieldsProps) {
 export function RecordDetails({ form, draft, profiles, notesKey }: FieldsProps) {
   return (
     <>
-      {form.Details ? (
-        <form.Details draft={draft} profiles={profiles} />
-      ) : (
+      {form.details?.({ draft, profiles }) ?? (
         <Rows form={form} draft={draft}>
           {(field) => (
             <InsuranceDetailValue

@@ -19,7 +19,7 @@
  *       update: (id, vehicle, { owners }) => …,
  *     };
  */
-import type { ComponentType, ReactNode } from "react";
+import type { ReactNode } from "react";
 import type { WriteBlockedReply } from "../../../common/bridge/write-blocked";
 import {
   EMPTY_NOTE_DOC_JSON,
@@ -77,7 +77,7 @@ export interface RecordForm<
   ): Promise<RecordResult | WriteBlockedReply>;
 
   /** Keeps fields in step that depend on each other, after each change by the user. */
-  follow?(draft: Values, changed: Partial<Values>): Values;
+  follow?(draft: Values, last: Values): Values;
   /** Fills in, before anything is checked, what follows from the rest. */
   complete?(draft: Values): Values;
   /** The first rule that is broken, as a sentence. Required fields have been checked. */
@@ -85,7 +85,7 @@ export interface RecordForm<
   /** The columns that aren't simply what stands in a field. */
   columns?(draft: Values): Partial<SentFields<Row>>;
   /** Shows the record in place of the fields' own values; the notes follow by themselves. */
-  Details?: ComponentType<Omit<InputProps<Values>, "change">>;
+  details?(props: Omit<InputProps<Values>, "change">): ReactNode;
 }
 
 export type Field<Row, Picked extends string, Values = Draft<Row, Picked>> = FieldTraits<Values> &
@@ -121,7 +121,7 @@ interface FieldTraits<Values> {
   /** What of the typed text is taken. */
   filter?(text: string): string;
   /** Takes the place of the field's own control. */
-  Input?: ComponentType<InputProps<Values>>;
+  control?(props: InputProps<Values>): ReactNode;
   /** Takes the place of its own way to show the value. */
   show?(draft: Values): ReactNode;
 }

@@ -7,7 +7,7 @@ import type { RecordForm } from "../../../shell/records/record-form";
 import type { DialogProps } from "../../../shell/records/record-page";
 import { linkedMembers, linksTo, parseOptionalNum } from "../../../shell/records/values";
 import { savingsAccountService } from "../deposit-services";
-import { positiveAmount } from "../grown-amount";
+import { fdPositiveGainColor } from "../grown-amount";
 
 const form: RecordForm<SavingsAccount, "holders", SavingsAccountEntry> = {
   called: "bank account",
@@ -58,7 +58,7 @@ const form: RecordForm<SavingsAccount, "holders", SavingsAccountEntry> = {
         show: ({ current_balance }) => {
           const balance = parseOptionalNum(current_balance);
           return (
-            <InsuranceDetailCurrency sx={positiveAmount(balance)}>
+            <InsuranceDetailCurrency sx={fdPositiveGainColor(balance)}>
               {balance === null ? "—" : formatCurrencyShort(balance)}
             </InsuranceDetailCurrency>
           );

@@ -1,0 +1,263 @@
+/** How fixed and recurring deposits are added, edited and shown: one form, and a table for each kind. */
+import Box from "@mui/material/Box";
+import type { SxProps, Theme } from "@mui/material/styles";
+import Typography from "@mui/material/Typography";
+import { isValidTenure, tenureFromDates } from "../../../../common/deposit-interest/tenure";
+import type {
+  FixedDeposit,
+  RecurringDeposit,
+  SavingsAccountEntry,
+} from "../../../../common/records/deposits";
+import type { FamilyProfile } from "../../../../common/records/family";
+import type { EntityLink } from "../../../../common/records/household";
+import { capitalized } from "../../../../common/text";
+import { PeopleCoveredRow } from "../../../shell/people/covered-people";
+import { type RecordForm, recordOf } from "../../../shell/records/record-form";
+import { linkedMembers, linksTo, parseOptionalNum } from "../../../shell/records/values";
+import type { Figure } from "../deposit-figures";
+import type { fixedDepositService, recurringDepositService } from "../deposit-services";
+import { DepositDetails } from "./deposit-details";
+import {
+  type AnyDeposit,
+  brokenTerm,
+  type DepositDraft,
+  EMPTY_DEPOSIT,
+  FD_INSTITUTION_OTHER_VALUE,
+  isAtBankAccount,
+  keepInStep,
+  storedTerms,
+  type TermColumns,
+  tenureTexts,
+  withMaturityDate,
+} from "./deposit-terms";
+import { type BankAccounts, FdInstitutionField, linkedAccount } from "./institution-field";
+import {
+  type Estimate,
+  MaturityAmountField,
+  plainDigits,
+  sanitizeDecimalInput,
+  TenureField,
+} from "./maturity-fields";
+
+export interface DepositKind extends TermColumns {
+  called: string;
+  nameExample: string;
+  number: { column: "fd_number" | "rd_number"; label: string; example: string };
+  amountLabel: string;
+  /** Where it stands to be read. */
+  amountShort?: string;
+  amountExample: string;
+  startLabel: string;
+  payouts?: readonly { value: string; label: string }[];
+  maturityExample: string;
+  service: typeof fixedDepositService | typeof recurringDepositService;
+  estimate(deposit: AnyDeposit, moment: Date): Estimate | null;
+  figures(deposit: AnyDeposit, moment: Date, sx: SxProps<Theme>): Figure[];
+}
+
+interface DepositEntry {
+  deposit: FixedDeposit | RecurringDeposit;
+  links: EntityLink[];
+}
+
+export function depositForm(
+  kind: DepositKind,
+  accounts: BankAccounts,
+): RecordForm<AnyDeposit, "investors", DepositEntry, DepositDraft> {
+  const { called, number, amount, start, payouts, service } = kind;
+  /** As it would be stored. */
+  const depositIn = (draft: DepositDraft) => recordOf(form, draft) as object as AnyDeposit;
+  const estimateOf = (draft: DepositDraft) => kind.estimate(depositIn(draft), new Date());
+
+  /** What the estimate is made from. */
+  const termsIn = (draft: DepositDraft) => {
+    const deposit = depositIn(draft);
+    return [
+      deposit[amount],
+      deposit.interest_rate,
+      deposit[start],
+      deposit.maturity_date,
+      deposit.tenure_years,
+      deposit.tenure_months,
+      deposit.tenure_days,
+      deposit.interest_payout,
+    ].join();
+  };
+
+  const payout = payouts
+    ? [
+        {
+          kind: "choice" as const,
+          column: "interest_payout" as const,
+          label: "Interest payout",
+          choices: payouts,
+          width: 200,
+        },
+      ]
+    : [];
+
+  const form: ReturnType<typeof depositForm> = {
+    called,
+    calledShort: "deposit",
+    texts: () => ({
+      add: `Add ${called}`,
+      edit: `Edit ${called}`,
+      added: `${capitalized(called)} added.`,
+    }),
+    start: EMPTY_DEPOSIT,
+    fields: [
+      {
+        kind: "text",
+        column: "display_name",
+        label: "Display name",
+        placeholder: kind.nameExample,
+        required: true,
+      },
+      {
+        kind: "text",
+        column: "savings_account_id",
+        label: "Bank or institution",
+        control: (props) => <FdInstitutionField {...props} accounts={accounts} />,
+      },
+      {
+        kind: "text",
+        column: "institution_name",
+        label: "Institution name",
+        placeholder: "e.g. Post office / Bajaj Finance",
+        required: true,
+        isShown: (draft) => draft.savings_account_id === FD_INSTITUTION_OTHER_VALUE,
+      },
+      [
+        {
+          kind: "identifier",
+          column: number.column,
+          label: number.label,
+          placeholder: number.example,
+        },
+        {
+          kind: "amount",
+          column: amount,
+          label: kind.amountLabel,
+          placeholder: kind.amountExample,
+          required: true,
+          filter: sanitizeDecimalInput,
+        },
+      ],
+      [
+        { kind: "date", column: start, label: kind.startLabel, required: true },
+        {
+          kind: "percent",
+          column: "interest_rate",
+          label: "Interest rate (% p.a.)",
+          placeholder: "7.25",
+          required: true,
+          filter: sanitizeDecimalInput,
+        },
+      ],
+      { kind: "text", column: "maturity_date", label: "Maturity date", control: TenureField },
+      [
+        ...payout,
+        {
+          kind: "amount",
+          column: "maturity_amount",
+          label: "Maturity amount",
+          control: (props) => (
+            <MaturityAmountField
+              {...props}
+              estimate={estimateOf(props.draft)}
+              placeholder={kind.maturityExample}
+            />
+          ),
+        },
+      ],
+      {
+        kind: "members",
+        picked: "investors",
+        label: "Investors",
+        placeholder: "Select investors",
+        required: true,
+        control: (props) =>
+          isAtBankAccount(props.draft) ? (
+            <AccountHolders {...props} account={linkedAccount(accounts, props.draft)} />
+          ) : undefined,
+      },
+    ],
+
+    load: service.getDeposit,
+    read({ deposit: stored, links }) {
+      const deposit = stored as AnyDeposit;
+      const place = deposit.savings_account_id;
+      const tenure = {
+        years: deposit.tenure_years ?? 0,
+        months: deposit.tenure_months ?? 0,
+        days: deposit.tenure_days ?? 0,
+      };
+      const term = isValidTenure(tenure)
+        ? tenure
+        : tenureFromDates(deposit[start] ?? "", deposit.maturity_date ?? "");
+      return [
+        deposit,
+        {
+          savings_account_id: place === null ? FD_INSTITUTION_OTHER_VALUE : String(place),
+          investors: place === null ? linkedMembers(links, "investor") : [],
+          ...tenureTexts(term ?? tenure),
+          maturity_amount_source: inferMaturityAmountSource(
+            deposit,
+            kind.estimate(deposit, new Date()),
+          ),
+        },
+      ];
+    },
+    create: (deposit, { investors }) =>
+      service.createDeposit(deposit, linksTo(investors, "investor")),
+    update: (id, deposit, { investors }) =>
+      service.updateDeposit(id, deposit, linksTo(investors, "investor")),
+
+    follow(changed, last) {
+      const draft = keepInStep(kind, changed, last);
+      const estimate = estimateOf(draft);
+      if (draft.maturity_amount !== last.maturity_amount) {
+        const isEstimate = parseOptionalNum(draft.maturity_amount) === estimate?.maturityAmount;
+        return { ...draft, maturity_amount_source: isEstimate ? "calculated" : "manual" };
+      }
+      // A stored amount stays until something that it depends on has changed.
+      if (draft.maturity_amount_source === "manual" || termsIn(draft) === termsIn(last))
+        return draft;
+      return { ...draft, maturity_amount: estimate ? plainDigits(estimate.maturityAmount) : "" };
+    },
+    complete: (draft) => withMaturityDate(kind, draft),
+    check: (draft) => brokenTerm(kind, draft),
+    columns: (draft) => storedTerms(kind, draft),
+    details: (props) => (
+      <DepositDetails {...props} kind={kind} accounts={accounts} deposit={depositIn(props.draft)} />
+    ),
+  };
+  return form;
+}
+
+/** Older deposits don't say whether somebody typed their maturity amount. */
+function inferMaturityAmountSource(deposit: AnyDeposit, estimate: Estimate | null) {
+  const { maturity_amount: amount, maturity_amount_source: source } = deposit;
+  if (source) return source;
+  return !amount || amount <= 0 || amount === estimate?.maturityAmount ? "calculated" : "manual";
+}
+
+interface AccountHoldersProps {
+  account: SavingsAccountEntry | undefined;
+  profiles: readonly FamilyProfile[];
+}
+
+function AccountHolders({ account, profiles }: AccountHoldersProps) {
+  return (
+    <Box>
+      <PeopleCoveredRow
+        label="Investors"
+        profileIds={account ? linkedMembers(account.links, "holder") : []}
+        profilesById={new Map(profiles.map((profile) => [profile.id, profile]))}
+      />
+      <Typography variant="caption" component="p" sx={{ mt: 0.75 }}>
+        From your linked bank account.
+      </Typography>
+    </Box>
+  );
+}

@@ -1,0 +1,154 @@
+/**
+ * The terms of a deposit as they stand in the fields of its dialog, and how they follow each other.
+ * Tenure and maturity date say the same thing twice, so whichever is changed sets the other.
+ */
+import {
+  isValidTenure,
+  maturityDateFromTenure,
+  normalizeTenure,
+  type Tenure,
+  tenureFromDates,
+} from "../../../../common/deposit-interest/tenure";
+import type { FixedDeposit, RecurringDeposit } from "../../../../common/records/deposits";
+import type { Draft } from "../../../shell/records/record-form";
+import { parseOptionalNum } from "../../../shell/records/values";
+
+/** Of both kinds; what a kind doesn't have stays empty. */
+export type AnyDeposit = FixedDeposit & RecurringDeposit;
+export type DepositDraft = Draft<AnyDeposit, "investors">;
+
+/** In which columns the two kinds keep what they have in common. */
+export interface TermColumns {
+  amount: "principal_amount" | "monthly_installment";
+  start: "investment_date" | "start_date";
+}
+
+/** Stands in `savings_account_id` for an institution that is none of the user's bank accounts. */
+export const FD_INSTITUTION_OTHER_VALUE = "__other__";
+
+export const EMPTY_DEPOSIT: Omit<DepositDraft, "display_name" | "notes"> = {
+  savings_account_id: "",
+  institution_name: "",
+  fd_number: "",
+  rd_number: "",
+  principal_amount: "",
+  monthly_installment: "",
+  investment_date: "",
+  start_date: "",
+  interest_rate: "",
+  tenure_years: "0",
+  tenure_months: "0",
+  tenure_days: "0",
+  maturity_date: "",
+  interest_payout: "maturity",
+  maturity_amount: "",
+  maturity_amount_source: "calculated",
+  investors: [],
+};
+
+export function isAtBankAccount({ savings_account_id: place }: DepositDraft): boolean {
+  return place !== "" && place !== FD_INSTITUTION_OTHER_VALUE;
+}
+
+export function tenureOf(draft: DepositDraft): Tenure {
+  return normalizeTenure({
+    years: parseTenurePart(draft.tenure_years),
+    months: parseTenurePart(draft.tenure_months),
+    days: parseTenurePart(draft.tenure_days),
+  });
+}
+
+function parseTenurePart(text: string): number {
+  return Math.max(0, Math.trunc(parseOptionalNum(text) ?? 0));
+}
+
+export function tenureTexts(tenure: Tenure | null) {
+  if (!tenure) return {};
+  const [tenure_years, tenure_months, tenure_days] = [tenure.years, tenure.months, tenure.days].map(
+    (part) => String(Math.trunc(part)),
+  );
+  return { tenure_years, tenure_months, tenure_days } as Pick<
+    DepositDraft,
+    "tenure_years" | "tenure_months" | "tenure_days"
+  >;
+}
+
+/** After a change by the user, but for the maturity amount. */
+export function keepInStep(
+  { start }: TermColumns,
+  draft: DepositDraft,
+  last: DepositDraft,
+): DepositDraft {
+  const isNew = (...columns: (keyof DepositDraft)[]) =>
+    columns.some((column) => draft[column] !== last[column]);
+  if (isNew("savings_account_id")) {
+    // A bank account brings its holders, and its bank.
+    const institution_name = isAtBankAccount(draft) ? "" : draft.institution_name;
+    return { ...draft, institution_name, investors: [] };
+  }
+  const hasTenure = isValidTenure(tenureOf(draft));
+  if (hasTenure && isNew(start, "tenure_years", "tenure_months", "tenure_days")) {
+    const maturity_date = maturityDateFromTenure(draft[start], tenureOf(draft));
+    return maturity_date ? { ...draft, maturity_date } : draft;
+  }
+  if (isNew(start, "maturity_date"))
+    return { ...draft, ...tenureTexts(tenureFromDates(draft[start], draft.maturity_date)) };
+  return draft;
+}
+
+/** Before the draft is checked and saved. */
+export function withMaturityDate({ start }: TermColumns, draft: DepositDraft): DepositDraft {
+  if (draft.maturity_date) return draft;
+  return { ...draft, maturity_date: maturityDateFromTenure(draft[start], tenureOf(draft)) ?? "" };
+}
+
+/** What of the terms isn't stored as it stands in the fields. */
+export function storedTerms({ start }: TermColumns, draft: DepositDraft) {
+  const typed = tenureOf(draft);
+  const tenure = isValidTenure(typed)
+    ? typed
+    : (tenureFromDates(draft[start], draft.maturity_date) ?? typed);
+  return {
+    savings_account_id: isAtBankAccount(draft) ? Number(draft.savings_account_id) : null,
+    tenure_years: tenure.years,
+    tenure_months: tenure.months,
+    tenure_days: tenure.days,
+    maturity_amount_source: draft.maturity_amount_source as "calculated" | "manual",
+  };
+}
+
+/** The first rule that is broken, from the top of the form to its end. */
+export function brokenTerm(
+  { amount, start }: TermColumns,
+  draft: DepositDraft,
+): string | undefined {
+  const rules: [isBroken: boolean, sentence: string][] = [
+    [!draft.display_name.trim(), "Please enter a display name."],
+    [!draft.savings_account_id, "Please select a bank or institution."],
+    [
+      !isAtBankAccount(draft) && !draft.institution_name.trim(),
+      "Please enter an institution name.",
+    ],
+    [!((parseOptionalNum(draft[amount]) ?? 0) > 0), MISSING[amount]],
+    [!((parseOptionalNum(draft.interest_rate) ?? -1) >= 0), "Please enter an interest rate."],
+    [!draft[start], MISSING[start]],
+    [
+      !draft.maturity_date && !isValidTenure(tenureOf(draft)),
+      "Please enter a tenure or a maturity date.",
+    ],
+    // It has been worked out by now, if that can be done.
+    [!draft.maturity_date, "Unable to compute maturity date from tenure."],
+    [
+      !isAtBankAccount(draft) && draft.investors.length === 0,
+      "Please select at least one investor.",
+    ],
+  ];
+  return rules.find(([isBroken]) => isBroken)?.[1];
+}
+
+const MISSING = {
+  principal_amount: "Please enter a principal amount.",
+  monthly_installment: "Please enter a monthly installment.",
+  investment_date: "Please enter an investment date.",
+  start_date: "Please enter a start date.",
+};

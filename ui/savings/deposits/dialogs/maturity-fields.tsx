@@ -1,0 +1,149 @@
+/** The fields in which a deposit's end is typed: when it comes, and what it brings. */
+import Box from "@mui/material/Box";
+import Button from "@mui/material/Button";
+import FormLabel from "@mui/material/FormLabel";
+import InputAdornment from "@mui/material/InputAdornment";
+import Typography from "@mui/material/Typography";
+import { useId, useState } from "react";
+import { DateInputWithPicker } from "../../../shell/fields/date-field";
+import { FormTextField } from "../../../shell/fields/form-field";
+import { formatCurrencyShort } from "../../../shell/formats/money";
+import { maskCurrencyForDisplay } from "../../../shell/privacy/masking";
+import { usePrivacy } from "../../../shell/privacy/privacy-provider";
+import type { InputProps } from "../../../shell/records/record-form";
+import type { DepositDraft } from "./deposit-terms";
+
+const TENURE_PARTS = [
+  { column: "tenure_years", label: "Years" },
+  { column: "tenure_months", label: "Months" },
+  { column: "tenure_days", label: "Days" },
+] as const;
+
+export function TenureField({ draft, change }: InputProps<DepositDraft>) {
+  const titleId = useId();
+  return (
+    <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "flex-end", gap: 2 }}>
+      <Box role="group" aria-labelledby={titleId} sx={{ display: "grid", gap: 1.5 }}>
+        <FormLabel
+          component="span"
+          id={titleId}
+          required
+          sx={{ fontSize: "0.75rem", lineHeight: 1 }}
+        >
+          Tenure
+        </FormLabel>
+        <Box sx={{ display: "flex", gap: 1 }}>
+          {TENURE_PARTS.map(({ column, label }) => (
+            <TenurePart
+              key={column}
+              label={label}
+              value={draft[column]}
+              onChange={(value) => change({ [column]: value })}
+            />
+          ))}
+        </Box>
+      </Box>
+      <Typography variant="body2" sx={{ lineHeight: "42px" }}>
+        or
+      </Typography>
+      <DateInputWithPicker
+        label="Maturity date"
+        variant="outlined"
+        fullWidth
+        value={draft.maturity_date}
+        onChange={(maturity_date) => change({ maturity_date })}
+        sx={{ flex: "1 1 180px" }}
+      />
+    </Box>
+  );
+}
+
+interface TenurePartProps {
+  label: string;
+  value: string;
+  onChange(value: string): void;
+}
+
+/** Its 0 makes room for what is typed, and comes back when nothing was. */
+function TenurePart({ label, value, onChange }: TenurePartProps) {
+  const [hasFocus, setFocus] = useState(false);
+  return (
+    <FormTextField
+      label={label}
+      value={hasFocus && value === "0" ? "" : value}
+      onFocus={() => setFocus(true)}
+      onBlur={() => setFocus(false)}
+      onChange={({ target }) => onChange(sanitizeIntegerInput(target.value) || "0")}
+      slotProps={{ htmlInput: { inputMode: "numeric", style: { textAlign: "center" } } }}
+      sx={{ width: 68 }}
+    />
+  );
+}
+
+export interface Estimate {
+  maturityAmount: number;
+  /** What it earns until then, or each month or quarter. */
+  interest: { label: string; amount: number };
+}
+
+interface MaturityAmountFieldProps extends InputProps<DepositDraft> {
+  estimate: Estimate | null;
+  placeholder: string;
+}
+
+export function MaturityAmountField(props: MaturityAmountFieldProps) {
+  const { draft, change, estimate, placeholder } = props;
+  const { isDataHidden } = usePrivacy();
+  const isManual = draft.maturity_amount_source === "manual";
+  return (
+    <FormTextField
+      label={`Maturity amount (${isManual ? "as entered" : "estimated"})`}
+      placeholder={placeholder}
+      value={draft.maturity_amount}
+      onChange={({ target }) => change({ maturity_amount: sanitizeDecimalInput(target.value) })}
+      // Its line stays, so that nothing below it moves while the terms are typed.
+      helperText={estimate ? estimateCaption(estimate, isDataHidden) : " "}
+      slotProps={{
+        htmlInput: { inputMode: "decimal" },
+        input: {
+          endAdornment: isManual && estimate && (
+            <InputAdornment position="end">
+              <Button
+                size="small"
+                variant="text"
+                onClick={() =>
+                  change({
+                    maturity_amount: plainDigits(estimate.maturityAmount),
+                    maturity_amount_source: "calculated",
+                  })
+                }
+              >
+                Use estimate
+              </Button>
+            </InputAdornment>
+          ),
+        },
+      }}
+    />
+  );
+}
+
+function estimateCaption({ interest }: Estimate, isDataHidden: boolean): string {
+  const amount = formatCurrencyShort(interest.amount);
+  return `${interest.label} ${maskCurrencyForDisplay(amount, isDataHidden)}`;
+}
+
+/** Whole rupees as somebody would type them, however many. */
+export function plainDigits(rupees: number): string {
+  return BigInt(rupees).toString();
+}
+
+/** Keeps the digits and the first decimal point. */
+export function sanitizeDecimalInput(text: string): string {
+  const [whole = "", ...fraction] = text.replace(/[^\d.]/g, "").split(".");
+  return fraction.length > 0 ? `${whole}.${fraction.join("")}` : whole;
+}
+
+function sanitizeIntegerInput(text: string): string {
+  return text.replace(/\D/g, "");
+}
