@@ -1,0 +1,228 @@
+/** Bank accounts and deposits: from the first one to what they are worth, and what happens when something fails. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { launch, type RunningApp } from "./app";
+
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch({ vault: "new", today: "2025-06-15" });
+  page = app.page;
+  for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
+  await open();
+});
+afterAll(() => app?.close());
+
+async function open() {
+  await page.goto("https://app.zelvanti.local/index.html#/assets/deposits");
+  await page.reload();
+  await page.getByRole("heading", { name: "Bank & Deposits" }).waitFor();
+}
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const text = (words: string) => page.getByText(words, { exact: true });
+const textOf = async (label: string) =>
+  (await page.getByRole("group", { name: label, exact: true }).innerText()).replace(/\s+/g, " ");
+
+async function add(kind: string) {
+  await button("Add").click();
+  await page.getByRole("menuitem", { name: kind }).click();
+  await page.getByRole("dialog", { name: `Add ${kind.toLowerCase()}` }).waitFor();
+}
+
+async function fill(fields: Record<string, string>) {
+  for (const [label, typed] of Object.entries(fields))
+    await page.getByRole("dialog").getByLabel(label).fill(typed);
+}
+
+async function choose(field: string, option: string | RegExp) {
+  await page.getByRole("combobox", { name: field }).click();
+  await page.getByRole("option", { name: option }).click();
+}
+
+async function pick(field: string, ...members: string[]) {
+  for (const name of members) {
+    await page.getByRole("button", { name: new RegExp(`^${field}`) }).click();
+    await page.getByRole("menuitem", { name }).click();
+  }
+}
+
+async function more(record: string, action: string) {
+  const card = page.locator("[id^=record-]").filter({ has: button(record) });
+  await card.hover();
+  await card.getByRole("button", { name: "More actions" }).click();
+  await page.getByRole("menuitem", { name: action }).click();
+}
+
+test("records add up to what the family has", async () => {
+  await text("No bank accounts or deposits yet").waitFor();
+  await add("Bank account");
+  await fill({ "Display name": "Salary", "Current balance": "2,50,000.50" });
+  await pick("Account holders", "Ravi Rao", "Asha Rao");
+  await button("Save account").click();
+  await text("Bank account added.").waitFor();
+
+  await add("Fixed deposit");
+  await fill({ "Display name": "House" });
+  await choose("Bank or institution", /Salary/);
+  await fill({
+    "Principal amount": "1,00,000",
+    "Interest rate (% p.a.)": "7",
+    "Investment date": "01012024",
+    "Maturity date": "01012026",
+  });
+  await expect.poll(() => page.getByLabel("Maturity amount").inputValue()).toBe("114888");
+  await button("Save deposit").click();
+  await text("Fixed deposit added.").waitFor();
+
+  await add("Recurring deposit");
+  await fill({ "Display name": "Holiday" });
+  await choose("Bank or institution", /Other institution/);
+  await fill({
+    "Institution name": "Post office",
+    "Monthly installment": "5000",
+    "Interest rate (% p.a.)": "6.5",
+    "Start date": "10012025",
+    Months: "12",
+  });
+  await pick("Investors", "Asha Rao");
+  await button("Save deposit").click();
+  await text("Recurring deposit added.").waitFor();
+  await button("Holiday").waitFor();
+
+  expect(await textOf("Bank balance")).toBe("BANK BALANCE ₹2.50 L From 1 account");
+  expect(await textOf("Deposits")).toBe(
+    "DEPOSITS ₹1.41 L (+₹11.04 K) vs Principal ₹1.30 L From 2 deposits",
+  );
+  expect(await textOf("Monthly income")).toBe("MONTHLY INCOME ₹0.00 No payout deposits");
+  expect(await textOf("Needs attention")).toContain("All clear");
+  await text("6 of 12 installments").waitFor();
+  for (const [short, long] of [
+    ["₹1.11 L", "Current value: ₹1,10,630.00"],
+    ["₹1.15 L", "Maturity amount: ₹1,14,888.00"],
+    ["₹30.41 K", "Current value: ₹30,407.00"],
+    ["₹62.14 K", "Maturity amount: ₹62,143.00"],
+  ] as const) {
+    await text(short).hover();
+    await text(long).waitFor();
+  }
+  await page.getByRole("button", { name: "Family Accounts (2/2)" }).click();
+  await text("1 bank account · 1 FD").waitFor();
+  await text("1 RD").waitFor();
+  const ravi = page.getByRole("checkbox", { name: "Ravi Rao" });
+  await ravi.click();
+  await text("₹30.41 K").nth(1).waitFor();
+  await ravi.click();
+  await page.keyboard.press("Escape");
+});
+
+test("a calculated amount follows what is changed", async () => {
+  await more("House", "Edit");
+  await choose("Interest payout", "Monthly payout");
+  await expect.poll(() => page.getByLabel("Maturity amount").inputValue()).toBe("100000");
+  await text("Monthly payout ₹580.00").waitFor();
+  await button("Cancel").click();
+  // The card still has its own.
+  await text("₹1.15 L").waitFor();
+});
+
+test("a bank account stays while a deposit needs it, and the question too", async () => {
+  await more("Salary", "Delete");
+  await button("Delete").click();
+  await text(
+    'This bank account is linked to the fixed deposit "House". Delete or unlink that fixed deposit first.',
+  ).waitFor();
+  expect(await button("Delete").isEnabled()).toBe(true);
+  await button("Cancel").click();
+
+  const refusal = await app.refuse("deposits.recurringDeposits.deleteDeposit");
+  await more("Holiday", "Delete");
+  await button("Delete").click();
+  await refusal.met();
+  await expect.poll(() => button("Delete").isEnabled()).toBe(true);
+  await refusal.lift();
+  await button("Cancel").click();
+});
+
+test("no amount is left in privacy mode", async () => {
+  await page.getByRole("button", { name: /hide/i }).first().click();
+  const amounts = () =>
+    page.locator("main").evaluate((main) => main.innerHTML.match(/₹[\d.,]+[^<"]*/g) ?? []);
+  await expect.poll(amounts).toEqual([]);
+  const masks = await page.locator("main").getByText("****", { exact: true }).all();
+  expect(masks.length).toBeGreaterThan(10);
+  for (const hidden of masks) {
+    await hidden.hover();
+    await expect.poll(() => page.getByRole("tooltip").last().innerText()).not.toMatch(/₹\d/);
+  }
+  await page.getByRole("button", { name: /show/i }).first().click();
+});
+
+test("a list that can't be read never makes a wrong sum", async () => {
+  const sums = async () => [
+    await textOf("Bank balance"),
+    await textOf("Deposits"),
+    await textOf("Monthly income"),
+    await textOf("Needs attention"),
+  ];
+  const complete = await sums();
+  const unknown = ["BANK BALANCE —", "DEPOSITS —", "MONTHLY INCOME —", "NEEDS ATTENTION —"];
+  for (const [operation, sentence, missing] of [
+    ["savings.listAccounts", "No accounts today.", [0]],
+    ["fixedDeposits.listDeposits", "No FDs today.", [1, 2, 3]],
+    ["recurringDeposits.listDeposits", "", [1, 3]],
+  ] as const) {
+    const answer = { success: false, error: sentence };
+    const failure = await app.fail(`deposits.${operation}`, { answer });
+    await open();
+    await text(sentence || "Unable to load recurring deposits.").waitFor();
+    const expected = complete.map((sum, at) =>
+      (missing as readonly number[]).includes(at) ? unknown[at] : sum,
+    );
+    expect(await sums()).toEqual(expected);
+    expect(await page.getByText(/yet$/).count()).toBe(0);
+    await failure.lift();
+    await button("Retry").click();
+    await expect.poll(sums).toEqual(complete);
+  }
+});
+
+test("an answer that comes too late changes nothing", async () => {
+  await open();
+  await button("Holiday").waitFor();
+  const late = await app.delay("deposits.recurringDeposits.listDeposits", { times: 1 });
+  await more("House", "Edit");
+  await fill({ "Display name": "Home" });
+  await button("Update deposit").click();
+  await late.met();
+  await more("Holiday", "Delete");
+  await button("Delete").click();
+  await text("Holiday deleted").waitFor();
+  await button("Home").waitFor();
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Home");
+  await late.lift();
+  // Comes after whatever was on its way.
+  await app.call("deposits.savings.listAccounts");
+  expect(await button("Holiday").count()).toBe(0);
+  expect(await textOf("Deposits")).toContain("From 1 deposit");
+});
+
+test("a sign-in tells which deposits need a decision, and leads to them", async () => {
+  for (const [display_name, maturity_date] of [
+    ["Soon", "2025-06-25"],
+    ["Later", "2025-07-15"],
+    ["Past", "2025-05-15"],
+  ]) {
+    const deposit = { display_name, maturity_date, institution_name: "Post office" };
+    await app.call("deposits.fixedDeposits.createDeposit", deposit, []);
+  }
+  await app.restart();
+  await app.signIn();
+  page = app.page;
+  await page.getByRole("button", { name: /^Notifications/ }).click();
+  await text("2 deposits maturing within 30 days · 1 deposit matured").waitFor();
+  await button("View: Deposits maturing").click();
+  await page.getByRole("heading", { name: "Bank & Deposits" }).waitFor();
+  expect(await textOf("Needs attention")).toContain("3 2 deposits maturing soon");
+});
