@@ -45,7 +45,7 @@ export function SavingsAccountCard(props: CardProps<DepositRows, "savings">) {
       status={["Savings", "Current"].includes(type) && <StatusChip label={type} color="success" />}
       actions={actions}
     >
-      <CardMetrics shares="1.4fr 2.2fr">
+      <CardMetrics shares="1.4fr 1.4fr 0.8fr">
         <MetricCell
           label="Current balance"
           value={
