@@ -1,4 +1,5 @@
 import { tmpdir } from "node:os";
+import { basename } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { systemFiles } from "./files";
 import { playSystem } from "./played-system";
@@ -31,6 +32,21 @@ test.each([
   playSystem(system, { [program]: script });
   await expect(systemFiles.openLink(LINK)).rejects.toThrow("could not open it");
   expect(await systemFiles.openFolder(tmpdir())).toContain("could not open it");
+});
+
+test("a name from another system is suggested in a form that this one takes", async () => {
+  const { requests } = playSystem("linux", { zenity: "echo /tmp/copy.pdf" });
+  const suggest = async (suggestedName: string) => {
+    expect(await systemFiles.askWhereToSave({ title: "Save", suggestedName })).toBe(
+      "/tmp/copy.pdf",
+    );
+    return basename(requests().at(-1)?.at(-1) ?? "");
+  };
+  expect(await suggest('../"Deed": final?\t🏠.pdf')).toBe("..--Deed-- final--🏠.pdf");
+  // 255 letters are a name on Windows and macOS, and three times too many bytes here.
+  const short = await suggest(`${"विलेख ".repeat(42)}.pdf`);
+  expect(short).toMatch(/^विलेख विलेख .+ विलेख \.pdf$/);
+  expect(Buffer.byteLength(short)).toBeLessThan(255);
 });
 
 test("the Explorer's exit status counts for nothing, a folder that isn't there does", async () => {

@@ -9,8 +9,7 @@ import { setting } from "./settings";
 
 export const systemFiles: Files = {
   async askWhereToSave({ title, suggestedName: wish }) {
-    // Only a name: one from elsewhere could hold a way to another folder.
-    const suggestedName = wish.replace(/[/\\:]/g, "-");
+    const suggestedName = fileNameFrom(wish);
     const chosen = setting("ZELVANTI_SAVE_TO");
     if (chosen) return chosen;
     const [program, args] = saveDialog(title, suggestedName);
@@ -115,6 +114,16 @@ function run(program: string, args: string[], variables: Record<string, string>)
       else answer(error ? "" : output);
     });
   });
+}
+
+const LONGEST_NAME_BYTES = 200;
+
+/** A name from another system may be too long here, hold what this one refuses, or lead elsewhere. */
+function fileNameFrom(wish: string): string {
+  const characters = [...wish.replace(/[\\/:*?"<>|\p{Cc}]/gu, "-")];
+  // The last ones say what kind of file it is.
+  while (Buffer.byteLength(characters.join("")) > LONGEST_NAME_BYTES) characters.splice(-20, 1);
+  return characters.join("");
 }
 
 function freeName(folder: string, name: string): string {
