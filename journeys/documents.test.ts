@@ -98,7 +98,7 @@ test("a member's paper lies sealed in the vault, and stays as long as a record s
   });
 });
 
-test("a damaged document is mended by adding it again, and goes to the drive", async () => {
+test("a damaged document is mended from the drive, else by adding it again", async () => {
   const path = paper("deed.txt", "the deed");
   const [folder] = await folders();
   const { documentId } = await addToFolder(path, folder?.id);
@@ -107,8 +107,12 @@ test("a damaged document is mended by adding it again, and goes to the drive", a
   await backUp();
   await expect.poll(onDrive).toBeTruthy();
 
+  const damage = () =>
+    truncateSync(join(app.dataFolder, "vault", "documents", `${documentId}.enc`), 20);
+  damage();
+  expect(await read(documentId)).toBe("the deed");
   app.world.google.remove(OWNER, "deed.txt");
-  truncateSync(join(app.dataFolder, "vault", "documents", `${documentId}.enc`), 20);
+  damage();
   expect(await read(documentId)).toBe("closed");
   expect(await addToFolder(path, folder?.id)).toMatchObject({ documentId, isDuplicate: true });
   expect(await read(documentId)).toBe("the deed");

@@ -4,23 +4,19 @@ import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PathManager } from "../../core/app/paths";
-import { addToVault } from "../../core/records/documents/document-vault";
 import { listFiles } from "../../core/records/documents/folder-service";
-import { SessionManager } from "../../core/security/session";
+import { add, openTestDocuments } from "../../core/records/documents/test-documents";
 import type { Connection } from "../../core/store/connection";
-import { openTestVault } from "../../core/store/test-vault";
 import { compare, type Measurement } from "../measurement";
 
 const FILE_BYTES = 50 * 1024 * 1024;
 const DOCUMENTS = 5000;
 
 export async function measure(): Promise<Measurement[]> {
-  const { database } = await openTestVault();
-  const key = randomBytes(32);
-  SessionManager.getInstance().setBackupKeys(key, randomBytes(60));
+  const { database, backupKey, db } = await openTestDocuments();
   const desk = mkdtempSync(join(tmpdir(), "zelvanti-desk-"));
   try {
-    return [await measureAdding(desk, key), await measureList(database.getDatabase())];
+    return [await measureAdding(desk, backupKey), await measureList(db)];
   } finally {
     database.deleteDatabase();
     rmSync(desk, { recursive: true });
@@ -38,9 +34,8 @@ async function measureAdding(desk: string, key: Buffer): Promise<Measurement> {
       const renamed = join(desk, `${++number}`);
       renameSync(path, renamed);
       path = renamed;
-      const added = await addToVault(path, null);
-      if (!added.success || !added.isNew) throw new Error("The file was not taken in");
-      rmSync(inVault(`${added.documentId}.enc`));
+      const { documentId } = await add(path);
+      rmSync(inVault(`${documentId}.enc`));
     },
     async () => {
       const content = readFileSync(path);

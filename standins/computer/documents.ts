@@ -52,7 +52,9 @@ async function file(name: string): Promise<boolean> {
   const desk = join(platform().application.folders.userData, "desk");
   mkdirSync(desk, { recursive: true });
   writeFileSync(join(desk, name), name);
-  expectSuccess(await addToVault(join(desk, name), null));
+  const answer = await addToVault(join(desk, name), null);
+  if ("blocked" in answer) return false;
+  expectSuccess(answer);
   return true;
 }
 

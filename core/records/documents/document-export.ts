@@ -1,9 +1,11 @@
 /** A copy of a document for use outside of the vault. */
+import { randomUUID } from "node:crypto";
+import { dirname, join } from "node:path";
 import type { DocumentSaveResult } from "../../../common/records/documents";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
-import { storeDocumentFile } from "../../sync/backup/document-files";
-import { failureOf } from "../refusal";
+import { storeDocumentFile, withBackupKey } from "../../sync/backup/document-files";
+import { failureOf, Refusal } from "../refusal";
 import { getDocumentContent } from "./document-store";
 
 export async function saveToFile(documentId: string): Promise<DocumentSaveResult> {
@@ -15,8 +17,11 @@ export async function saveToFile(documentId: string): Promise<DocumentSaveResult
       suggestedName: document.originalFilename,
     });
     if (!savedPath) return { success: false, canceled: true };
-    // Whatever it replaces is gone only when all of the copy is there.
-    storeDocumentFile(savedPath, document.data);
+    // The dialog stays open when the vault closes, and whoever finds it there may be anybody.
+    if (!withBackupKey(Boolean)) throw new Refusal("Not authenticated");
+    // Whatever it replaces is gone only when all of the copy is there. A long name has no room for more.
+    const partial = join(dirname(savedPath), `${randomUUID()}.partial`);
+    storeDocumentFile(savedPath, document.data, partial);
     logger.info("Document saved to file", documentId, savedPath);
     return { success: true, savedPath };
   } catch (error) {

@@ -28,7 +28,7 @@ const document: RequestHandlers<"document"> = {
   saveToFile,
 };
 
-const documentFolder: RequestHandlers<"documentFolder"> = {
+const documentFolder: Feature["requests"]["documentFolder"] = {
   listFolders: listFoldersWithStats,
   listRootFiles: () => listFiles(null),
   listFolderFiles: listFiles,

@@ -12,12 +12,15 @@ import {
 } from "../../../common/records/documents";
 import type { CommandResult } from "../../../common/records/results";
 import { logger } from "../../app/log";
+import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
+import { staySignedInDuring } from "../../security/stay-signed-in";
 import { DatabaseService } from "../../store/database";
+import { checkWriteAllowed } from "../../sync/app-mode";
 import { DocumentSyncService } from "../../sync/backup/document-sync";
 import { failureOf, Refusal } from "../refusal";
 import { checkEntityTable, DocumentLinkRepository, deleteBlockedMessage } from "./document-links";
 import { DocumentRepository } from "./document-repository";
-import { createDocument } from "./document-store";
+import { createDocument, readPickedFile } from "./document-store";
 import { FOLDER_NOT_FOUND, FolderRepository } from "./folder-repository";
 import { placeName } from "./folder-service";
 
@@ -29,15 +32,16 @@ const links = new DocumentLinkRepository();
 export async function addToVault(
   path: string,
   folderId: number | null,
-): Promise<DocumentAddResult> {
+): Promise<DocumentAddResult | Blocked> {
   try {
     checkFolder(folderId);
-    const stored = await createDocument(path);
-    if (!stored.success) return stored;
-    const { documentId, docId, isNew, reactivated } = stored;
+    const file = await staySignedInDuring(() => readPickedFile(path));
+    // Another computer may have taken over since; its data would be lost.
+    if (!checkWriteAllowed(askingWindow())) return BLOCKED;
+    // It may have been deleted while the file was read.
+    checkFolder(folderId);
+    const { documentId, docId, isNew, reactivated } = createDocument(file);
     inTransaction(() => {
-      // It may have been deleted while the file was read.
-      checkFolder(folderId);
       documents.updateFolderId(docId, folderId);
       checkSync(DocumentSyncService.getInstance().ensureSyncRecordsExist(documentId));
     });

@@ -11,9 +11,9 @@ import { PathManager } from "../../app/paths";
 import { useTestPlatform } from "../../platform/test-platform";
 import type { TestVault } from "../../store/test-vault";
 import { getDocumentContent } from "./document-store";
-import { addToVault, removeFromVault } from "./document-vault";
+import { removeFromVault } from "./document-vault";
 import { createFolder, listFiles } from "./folder-service";
-import { openTestDocuments, pickable } from "./test-documents";
+import { add, openTestDocuments, pickable } from "./test-documents";
 
 const FOLDER = 1;
 const TEXT = "the deed";
@@ -79,14 +79,12 @@ async function listed(folderId: number | null): Promise<string[]> {
 const before: Record<string, (path: string) => Promise<void>> = {
   "is new": async () => {},
   "was removed": async (path) => {
-    const added = await addToVault(path, null);
-    if (added.success) removeFromVault(added.documentId);
+    removeFromVault((await add(path)).documentId);
   },
   "was removed and lost": async (path) => {
-    const added = await addToVault(path, null);
-    if (!added.success) return;
-    removeFromVault(added.documentId);
-    rmSync(join(PathManager.getInstance().getDocumentsDir(), `${added.documentId}.enc`));
+    const { documentId } = await add(path);
+    removeFromVault(documentId);
+    rmSync(join(PathManager.getInstance().getDocumentsDir(), `${documentId}.enc`));
   },
 };
 
@@ -96,14 +94,14 @@ it.each(Object.keys(before))(
     const path = pickable("deed.txt", TEXT);
     await before[what]?.(path);
     watchWrites();
-    expect(await addToVault(path, FOLDER)).toMatchObject({ success: true });
+    await add(path, FOLDER);
     stopWatching();
     expect(moments.length).toBeGreaterThan(4);
     for (const moment of moments) {
       await openAt(moment);
       const found = [...(await listed(null)), ...(await listed(FOLDER))];
       expect([[], [TEXT]]).toContainEqual(found);
-      expect(await addToVault(path, FOLDER)).toMatchObject({ success: true });
+      await add(path, FOLDER);
       expect([await listed(null), await listed(FOLDER)]).toEqual([[], [TEXT]]);
     }
   },
@@ -111,16 +109,15 @@ it.each(Object.keys(before))(
 
 it("a kill while a damaged document is mended leaves it to be mended, or to be sent", async () => {
   const path = pickable("deed.txt", TEXT);
-  const added = await addToVault(path, FOLDER);
-  const name = added.success ? `${added.documentId}.enc` : "";
-  truncateSync(join(PathManager.getInstance().getDocumentsDir(), name), 20);
+  const { documentId } = await add(path, FOLDER);
+  truncateSync(join(PathManager.getInstance().getDocumentsDir(), `${documentId}.enc`), 20);
   vault.database.getDatabase().exec("UPDATE document_sync SET sync_status = 'success'");
   watchWrites();
-  await addToVault(path, FOLDER);
+  await add(path, FOLDER);
   stopWatching();
   for (const moment of moments) {
     await openAt(moment);
-    await addToVault(path, FOLDER);
+    await add(path, FOLDER);
     expect(await listed(FOLDER)).toEqual([TEXT]);
     const state = vault.database.getDatabase().prepare("SELECT sync_status FROM document_sync");
     expect(state.pluck().all()).toEqual(["pending"]);

@@ -1,4 +1,4 @@
-/** A vault with a signed-in session and files to pick, for tests of its documents. */
+/** A signed-in vault that can be changed, and files to pick, for tests and measurements of its documents. */
 import { randomBytes } from "node:crypto";
 import { mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -7,11 +7,18 @@ import { PathManager } from "../../app/paths";
 import type { TestPlatformOptions } from "../../platform/test-platform";
 import { SessionManager } from "../../security/session";
 import { openTestVault } from "../../store/test-vault";
+import { AppModeService } from "../../sync/app-mode";
+import { addToVault } from "./document-vault";
 
 export async function openTestDocuments(options: TestPlatformOptions = {}) {
   const vault = await openTestVault(options);
   const backupKey = randomBytes(32);
   SessionManager.getInstance().setBackupKeys(backupKey, randomBytes(60));
+  const mode = AppModeService.getInstance();
+  const open = { ok: true, updatedAt: new Date().toISOString() };
+  mode.reportGateStatus("syncLock", { ...open, state: "held" });
+  mode.reportGateStatus("dataUpToDate", { ...open, state: "upToDate" });
+  mode.reportGateStatus("schemaCompatible", { ...open, state: "ready" });
   return { ...vault, backupKey, db: vault.database.getDatabase() };
 }
 
@@ -23,3 +30,10 @@ export function pickable(name: string, content: string | Uint8Array): string {
 }
 
 export const documentFiles = () => readdirSync(PathManager.getInstance().getDocumentsDir());
+
+/** The document of a file that has to come in. */
+export async function add(path: string, folderId: number | null = null) {
+  const answer = await addToVault(path, folderId);
+  if ("success" in answer && answer.success) return answer;
+  throw new Error("error" in answer ? answer.error : "The vault is read-only");
+}

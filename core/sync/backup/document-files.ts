@@ -1,5 +1,5 @@
 /** The vault's document files on this computer. A stored name can never lead out of their folder. */
-import { renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
@@ -38,6 +38,16 @@ export function isWholeDocument(sealed: Buffer): boolean {
   }
 }
 
+/** Whether the document can be opened on this computer. */
+export function hasWholeDocument(localPath: string | null): boolean {
+  const path = documentFilePath(localPath);
+  try {
+    return path !== null && hasDocumentFile(localPath) && isWholeDocument(readFileSync(path));
+  } catch {
+    return false;
+  }
+}
+
 /** Lends a copy of the key that documents are sealed with; null when nobody is signed in. */
 export function withBackupKey<Answer>(work: (key: Buffer | null) => Answer): Answer {
   const { bek, ebk } = SessionManager.getInstance().getBackupKeys();
@@ -49,8 +59,11 @@ export function withBackupKey<Answer>(work: (key: Buffer | null) => Answer): Ans
 }
 
 /** The file gets its own name only when all of it is on the disk. */
-export function storeDocumentFile(path: string, content: Uint8Array): void {
-  const partial = `${path}.partial`;
+export function storeDocumentFile(
+  path: string,
+  content: Uint8Array,
+  partial = `${path}.partial`,
+): void {
   try {
     writeFileSync(partial, content, { flush: true });
     renameSync(partial, path);

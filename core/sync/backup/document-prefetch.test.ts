@@ -65,9 +65,11 @@ it("fetches a single one when it is opened", async () => {
   addDocumentInCloud("empty", Buffer.alloc(0));
   addDocumentInCloud("half", seal("half").subarray(0, 20));
   // As a power cut can leave it.
-  writeFileSync(documentFilePath("a.enc")!, "");
-  expect(await prefetch.ensureLocal("a")).toEqual({ success: true });
-  expect(readFileSync(documentFilePath("a.enc")!)).toEqual(sealed);
+  for (const damaged of ["", sealed.subarray(0, 20)]) {
+    writeFileSync(documentFilePath("a.enc")!, damaged);
+    expect(await prefetch.ensureLocal("a")).toEqual({ success: true });
+    expect(readFileSync(documentFilePath("a.enc")!)).toEqual(sealed);
+  }
   for (const uuid of ["empty", "half"]) {
     expect(await prefetch.ensureLocal(uuid)).toMatchObject({ error: "Document download failed" });
     expect(isHere(uuid)).toBe(false);

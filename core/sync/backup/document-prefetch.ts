@@ -11,6 +11,7 @@ import { closeDrive, openDrive } from "../primary-drive";
 import {
   documentFilePath,
   hasDocumentFile,
+  hasWholeDocument,
   isWholeDocument,
   storeDocumentFile,
 } from "./document-files";
@@ -43,9 +44,9 @@ export class DocumentPrefetchService {
     this.generation++;
   }
 
-  /** Fetches one document whose file is missing here. */
+  /** Fetches one document whose file is missing or damaged here. */
   async ensureLocal(docUuid: string): Promise<FetchResult> {
-    if (hasDocumentFile(`${docUuid}.enc`)) return { success: true };
+    if (hasWholeDocument(`${docUuid}.enc`)) return { success: true };
     if (!databaseIsOpen()) return NOT_FOUND;
     let answer = NOT_FOUND;
     try {
@@ -54,7 +55,7 @@ export class DocumentPrefetchService {
           .listActiveDocumentsOnDrive(account.id)
           .find((candidate) => candidate.docUuid === docUuid);
         if (!document || !documentFilePath(document.localPath)) continue;
-        if (hasDocumentFile(document.localPath)) return { success: true };
+        if (hasWholeDocument(document.localPath)) return { success: true };
         const fetched = await this.fetchFrom(account, [document]);
         if (fetched.success) return fetched;
         if (answer === NOT_FOUND) answer = fetched;
@@ -141,7 +142,7 @@ async function writeCloudFileToLocalPath(
 ): Promise<FetchResult> {
   const path = documentFilePath(document.localPath);
   if (!path) return { success: false, error: "Document local path is not a vault file name" };
-  if (hasDocumentFile(document.localPath)) return { success: true };
+  if (hasWholeDocument(document.localPath)) return { success: true };
 
   const downloaded = await storage.downloadBackup(email, document.cloudFileId, clients);
   const failure = "Document download failed";
