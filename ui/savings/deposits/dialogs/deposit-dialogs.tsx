@@ -11,7 +11,7 @@ import { fixedDepositService, recurringDepositService } from "../deposit-service
 import { type DepositKind, depositForm } from "./deposit-form";
 import type { BankAccounts } from "./institution-field";
 
-const FIXED: DepositKind = {
+export const FIXED: DepositKind = {
   called: "fixed deposit",
   nameExample: "e.g. SBI 1-year FD / Post office TD",
   number: { column: "fd_number", label: "FD number", example: "e.g. FD receipt number" },
@@ -40,7 +40,7 @@ const FIXED: DepositKind = {
   figures: fdFigures,
 };
 
-const RECURRING: DepositKind = {
+export const RECURRING: DepositKind = {
   called: "recurring deposit",
   nameExample: "e.g. SBI 12-month RD / Post office RD",
   number: { column: "rd_number", label: "RD number", example: "e.g. RD account / receipt number" },

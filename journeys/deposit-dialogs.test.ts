@@ -1,0 +1,130 @@
+/** Bank accounts and deposits in their dialogs: typed with the keyboard alone, and when requests fail. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FixedDepositEntry, SavingsAccountEntry } from "../common/records/deposits";
+import { launch, type RunningApp } from "./app";
+
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch({ vault: "household" });
+  page = app.page;
+  await page.evaluate("location.hash = '#/assets/deposits'");
+  await page.getByRole("heading", { name: "Bank & Deposits" }).waitFor();
+});
+afterAll(() => app?.close());
+
+const dialog = () => page.getByRole("dialog");
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const field = (name: string | RegExp) => dialog().getByLabel(name);
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+
+const listDeposits = async () => {
+  const { deposits } = await app.call<{ deposits: FixedDepositEntry[] }>(
+    "deposits.fixedDeposits.listDeposits",
+  );
+  return deposits;
+};
+
+test("a fixed deposit is added with the keyboard alone", async () => {
+  await button("Add").focus();
+  await press("Enter", "ArrowDown", "Enter");
+  await dialog().getByText("Add fixed deposit").waitFor();
+  await page.keyboard.type("School fees");
+  await press("Tab", "Enter");
+  await page.getByRole("option", { name: "HDFC Bank" }).waitFor();
+  expect(await page.getByRole("option").count()).toBe(5);
+  await press("End", "ArrowUp", "Enter");
+  await dialog().getByText("From your linked bank account.").waitFor();
+  const typed = ["", "1,00,000", "31012024", "", "7"];
+  for (const text of typed) {
+    await press("Tab");
+    await page.keyboard.type(text);
+  }
+  await press("Tab", "Tab");
+  await page.keyboard.type("18");
+  expect(await field("Maturity date").inputValue()).toBe("31/07/2025");
+  expect(await field("Months").inputValue()).toBe("18");
+  expect(await field(/Maturity amount/).inputValue()).toBe("110992");
+  await dialog().getByText("Total interest ₹10.99 K").waitFor();
+  await button("Save deposit").focus();
+  await press("Enter");
+  await page.getByText("Fixed deposit added.").waitFor();
+
+  const added = (await listDeposits()).find(
+    ({ deposit }) => deposit.display_name === "School fees",
+  );
+  const { accounts } = await app.call<{ accounts: SavingsAccountEntry[] }>(
+    "deposits.savings.listAccounts",
+  );
+  expect(added).toMatchObject({
+    links: [],
+    deposit: {
+      savings_account_id: accounts.find(({ account }) => account.bank_name === "HDFC Bank")?.account
+        .id,
+      institution_name: null,
+      fd_number: null,
+      principal_amount: 100000,
+      interest_rate: 7,
+      interest_payout: "maturity",
+      investment_date: "2024-01-31",
+      maturity_date: "2025-07-31",
+      tenure_years: 1,
+      tenure_months: 6,
+      tenure_days: 0,
+      maturity_amount: 110992,
+      maturity_amount_source: "calculated",
+      notes: null,
+    },
+  });
+});
+
+test.each([
+  ["Salary", "Household", "savings", "Account", "bank account"],
+  ["Emergency fund", "Company deposit", "fixedDeposits", "Deposit", "fixed deposit"],
+  ["Holiday", "Kabir's bicycle", "recurringDeposits", "Deposit", "recurring deposit"],
+])(
+  "%s is neither mixed up nor lost when requests fail",
+  async (record, next, group, what, called) => {
+    const save = button(`Update ${what.toLowerCase()}`);
+    const name = field(/Display name/);
+
+    const unloaded = await app.fail(`deposits.${group}.get${what}`, { answer: { success: false } });
+    await button(record).click();
+    await dialog().getByText(`Unable to load ${called}.`).waitFor();
+    expect(await button("Edit").isDisabled()).toBe(true);
+    await press("Escape");
+    await unloaded.lift();
+
+    const late = await app.delay(`deposits.${group}.get${what}`, { times: 1 });
+    await button(record).click();
+    await late.met();
+    await press("Escape");
+    await button(next).click();
+    await button("Edit").click();
+    await name.fill(`${next} 2`);
+    await late.lift();
+
+    const readOnly = await app.refuse(`deposits.${group}.update${what}`);
+    await save.click();
+    await readOnly.met();
+    await expect.poll(() => save.isEnabled()).toBe(true);
+    expect(await name.inputValue()).toBe(`${next} 2`);
+    expect(await dialog().getByRole("alert").count()).toBe(0);
+    await readOnly.lift();
+
+    await name.fill(record);
+    await save.click();
+    await dialog()
+      .getByText(/ with this display name already exists\.$/)
+      .waitFor();
+    await name.fill(`${next} 2`);
+    await save.click();
+    await dialog().waitFor({ state: "detached" });
+    await button(`${next} 2`).waitFor();
+    await button(record).waitFor();
+  },
+);

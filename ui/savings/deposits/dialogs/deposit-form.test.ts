@@ -1,0 +1,153 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { FixedDeposit, RecurringDeposit } from "../../../../common/records/deposits";
+import { draftOf, emptyDraft, problemOf, recordOf } from "../../../shell/records/record-form";
+import { FIXED, RECURRING } from "./deposit-dialogs";
+import { depositForm } from "./deposit-form";
+import type { DepositDraft } from "./deposit-terms";
+
+const fixed = depositForm(FIXED, []);
+const recurring = depositForm(RECURRING, []);
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date("2025-06-15T12:00:00") });
+  return () => vi.useRealTimers();
+});
+
+/** A new deposit's fields after the user has typed each of these, one after the other. */
+function typed(form: typeof fixed, ...changes: Partial<DepositDraft>[]): DepositDraft {
+  return retyped(form, emptyDraft(form) as DepositDraft, ...changes);
+}
+
+function retyped(form: typeof fixed, draft: DepositDraft, ...changes: Partial<DepositDraft>[]) {
+  let last = draft;
+  for (const change of changes) last = form.follow!({ ...last, ...change }, last);
+  return last;
+}
+
+const loaded = (form: typeof fixed, deposit: Partial<FixedDeposit | RecurringDeposit>) =>
+  draftOf(form, { deposit: { savings_account_id: null, ...deposit }, links: [] }) as DepositDraft;
+
+/** What is sent when the draft is saved. */
+const sent = (form: typeof fixed, draft: DepositDraft) => recordOf(form, form.complete!(draft));
+
+const FD = {
+  principal_amount: 100000,
+  interest_rate: 7,
+  investment_date: "2024-01-01",
+  maturity_date: "2026-01-01",
+};
+const money = { principal_amount: "100000", interest_rate: "7" };
+const dates = { investment_date: "2024-01-01", maturity_date: "2026-01-01" };
+
+test("tenure and maturity date follow each other", () => {
+  const start = { investment_date: "2024-01-31" };
+  let draft = typed(fixed, start, { tenure_months: "1" });
+  expect(draft.maturity_date).toBe("2024-02-29");
+  draft = retyped(fixed, draft, { tenure_years: "1" });
+  expect(draft.maturity_date).toBe("2025-02-28");
+  draft = retyped(fixed, draft, { maturity_date: "" }, { maturity_date: "2025-04-05" });
+  expect(draft).toMatchObject({ tenure_years: "1", tenure_months: "2", tenure_days: "5" });
+  draft = retyped(fixed, draft, { investment_date: "" }, { investment_date: "2024-03-01" });
+  expect(draft.maturity_date).toBe("2025-05-06");
+
+  const byDate = typed(fixed, { maturity_date: "2025-04-05" }, start);
+  expect(byDate).toMatchObject({ tenure_years: "1", tenure_months: "2", tenure_days: "5" });
+  const before = retyped(fixed, byDate, { maturity_date: "2024-01-01" });
+  expect(before).toMatchObject({ tenure_years: "1", maturity_amount: "" });
+});
+
+test("what is typed stays as it is, and is stored in whole years", () => {
+  const draft = typed(recurring, { start_date: "2024-01-31" }, { tenure_months: "18" });
+  expect(draft.tenure_months).toBe("18");
+  expect(sent(recurring, { ...draft, maturity_date: "" })).toMatchObject({
+    tenure_years: 1,
+    tenure_months: 6,
+    tenure_days: 0,
+    maturity_date: "2025-07-31",
+  });
+  const byDate = { ...typed(recurring), start_date: "2024-01-31", maturity_date: "2024-02-29" };
+  expect(sent(recurring, byDate)).toMatchObject({ tenure_months: 1, tenure_days: 0 });
+});
+
+test("a calculated amount follows the terms, and is blank while they lead to none", () => {
+  let draft = typed(fixed, money, dates);
+  expect(draft.maturity_amount).toBe("114888");
+  draft = retyped(fixed, draft, { interest_payout: "monthly" });
+  expect(draft.maturity_amount).toBe("100000");
+  draft = retyped(fixed, draft, { principal_amount: "" });
+  expect(draft).toMatchObject({ maturity_amount: "", maturity_amount_source: "calculated" });
+  draft = retyped(fixed, draft, money, { maturity_amount: "120000" }, { interest_rate: "8" });
+  expect(draft).toMatchObject({ maturity_amount: "120000", maturity_amount_source: "manual" });
+  draft = retyped(fixed, draft, { maturity_amount: "100000" });
+  expect(draft.maturity_amount_source).toBe("calculated");
+  draft = retyped(fixed, draft, { maturity_amount: "" });
+  expect(sent(fixed, draft)).toMatchObject({
+    maturity_amount: null,
+    maturity_amount_source: "manual",
+  });
+  const holiday = { monthly_installment: "5000", interest_rate: "6.5", start_date: "2025-01-10" };
+  expect(typed(recurring, holiday, { tenure_years: "1" }).maturity_amount).toBe("62143");
+});
+
+test("a stored amount stays until something that it depends on changes, and no longer", () => {
+  const draft = loaded(fixed, {
+    ...FD,
+    maturity_amount: 115000,
+    maturity_amount_source: "calculated",
+  });
+  const same = retyped(fixed, draft, { display_name: "FD" }, { interest_rate: "7." });
+  expect(sent(fixed, same).maturity_amount).toBe(115000);
+  expect(retyped(fixed, draft, { interest_rate: "" }).maturity_amount).toBe("");
+  const back = retyped(fixed, draft, { interest_rate: "8" }, { interest_rate: "7" });
+  expect(back.maturity_amount).toBe("114888");
+});
+
+test.each<[string, Partial<FixedDeposit>]>([
+  ["calculated", { maturity_amount: 114888 }],
+  ["manual", { maturity_amount: 114888, maturity_amount_source: "manual" }],
+  ["manual", { maturity_amount: 115000 }],
+  ["manual", { maturity_amount: 114888, interest_rate: null }],
+  ["calculated", { maturity_amount: 0 }],
+  ["calculated", { maturity_amount: null, interest_rate: null }],
+])("an amount is %s in a stored deposit with %o", (source, changes) => {
+  expect(loaded(fixed, { ...FD, ...changes }).maturity_amount_source).toBe(source);
+});
+
+test("a bank account brings its own people and bank", () => {
+  const elsewhere = typed(
+    fixed,
+    { savings_account_id: "__other__" },
+    { institution_name: " Post office ", investors: [3] },
+  );
+  expect(sent(fixed, elsewhere)).toMatchObject({
+    savings_account_id: null,
+    institution_name: "Post office",
+  });
+  const atBank = retyped(fixed, elsewhere, { savings_account_id: "12" });
+  expect(atBank.investors).toEqual([]);
+  expect(sent(fixed, atBank)).toMatchObject({ savings_account_id: 12, institution_name: null });
+  expect(retyped(fixed, atBank, { savings_account_id: "__other__" }).institution_name).toBe("");
+});
+
+test("says what is missing from the top of the form to its end", () => {
+  const steps: [sentence: string, then: Partial<DepositDraft>][] = [
+    ["Please enter a display name.", { display_name: "Holiday" }],
+    ["Please select a bank or institution.", { savings_account_id: "__other__" }],
+    ["Please enter an institution name.", { institution_name: "Post office" }],
+    ["Please enter a monthly installment.", { monthly_installment: "0" }],
+    ["Please enter a monthly installment.", { monthly_installment: "5000" }],
+    ["Please enter an interest rate.", { interest_rate: "." }],
+    ["Please enter an interest rate.", { interest_rate: "0" }],
+    ["Please enter a start date.", { start_date: "2025-01-10" }],
+    ["Please enter a tenure or a maturity date.", { tenure_years: "9000" }],
+    ["Unable to compute maturity date from tenure.", { tenure_years: "1" }],
+    ["Please select at least one investor.", { investors: [3] }],
+    ["", { maturity_amount: "." }],
+    ["Please enter a valid number for maturity amount.", { maturity_amount: "" }],
+  ];
+  let draft = typed(recurring);
+  for (const [sentence, then] of steps) {
+    expect(problemOf(recurring, recurring.complete!(draft)) ?? "").toBe(sentence);
+    draft = retyped(recurring, draft, then);
+  }
+});
