@@ -98,3 +98,10 @@ test("a click into a link while writing doesn't lead away", async () => {
   await expect.poll(() => app.openedLinks().length).toBeGreaterThan(before);
   expect(app.openedLinks().slice(before)).toEqual(["https://example.com/rates"]);
 });
+
+test("what was typed is gone when the session ends", async () => {
+  await write();
+  await app.direct("request", "security.logout", "timeout");
+  await page.getByRole("button", { name: "Unlock Zelvanti" }).waitFor();
+  expect(await form().count()).toBe(0);
+});

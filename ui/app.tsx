@@ -133,7 +133,8 @@ function Root() {
       <Suspense>
         <ClosingSessionOverlay open={isClosing} />
       </Suspense>
-      <ContactSupportProvider />
+      {/* Its form goes with the session: nobody else may find over the login what was typed there. */}
+      <ContactSupportProvider key={String(isSignedIn)} />
     </PageGuard>
   );
 }

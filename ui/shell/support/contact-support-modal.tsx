@@ -11,7 +11,6 @@ import IconButton from "@mui/material/IconButton";
 import Link from "@mui/material/Link";
 import Radio from "@mui/material/Radio";
 import RadioGroup from "@mui/material/RadioGroup";
-import TextField from "@mui/material/TextField";
 import Typography from "@mui/material/Typography";
 import { useEffect, useId, useState } from "react";
 import {
@@ -29,6 +28,7 @@ import { APP_CONFIG } from "../app-config";
 import { desktopBridge } from "../bridge/desktop-shell";
 import { logger } from "../bridge/logger";
 import { getAccountProfile } from "../bridge/readers";
+import { FormTextField } from "../fields/form-field";
 import { useFocusAfter } from "../focus-return";
 import { MinimalistIcon } from "../icons";
 import { useLatestAnswer } from "../latest-answer";
@@ -68,12 +68,9 @@ export function ContactSupportModal({ options, onClose }: ContactSupportModalPro
           <Box sx={fields}>
             {addressProblem && <Alert severity="error">{addressProblem}</Alert>}
             <CategoryChoice value={category} onChange={setCategory} disabled={isSending} />
-            <TextField
+            <FormTextField
               label="Subject"
               required
-              fullWidth
-              size="small"
-              autoComplete="off"
               disabled={isSending}
               value={subject}
               onChange={(event) => setSubject(event.target.value)}
