@@ -1,6 +1,6 @@
 /**
  * A page that lists household records, as a table of words, lists and cards. What all such pages have
- * in common (`record-page-view.tsx`) is written once and holds for each of them.
+ * in common (`record-list-page.tsx`) is written once and holds for each of them.
  *
  *     const vehiclePage: RecordPage<{ vehicles: VehicleEntry }, VehicleBucket> = {
  *       title: "Vehicles",
