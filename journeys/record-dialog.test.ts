@@ -1,5 +1,5 @@
 /** Records are added, edited and looked at in one dialog; a made-up kind of record stands for all. */
-import type { BrowserContext, Page } from "playwright-core";
+import type { BrowserContext, Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { serveSamples } from "../standins/samples/server";
 import { openSystemBrowser } from "./app";
@@ -147,6 +147,7 @@ test.each([768, 1600])("at %i pixels the keyboard alone picks people", async (wi
 });
 
 test("a member added on the way joins the record's people, once", async () => {
+  const kavya = Array(5).fill("Kavya Lakshminarayanan").join(" ");
   await button("Edit the locker").click();
   await page.getByRole("button", { name: "Owners" }).click();
   await page.getByRole("menuitem", { name: "Create family member" }).click();
@@ -154,7 +155,7 @@ test("a member added on the way joins the record's people, once", async () => {
   const add = adding.getByRole("button", { name: "Add", exact: true });
   await add.click();
   await adding.getByText("Please enter a name.").waitFor();
-  await adding.getByRole("textbox", { name: "Full name" }).fill(" Kavya ");
+  await adding.getByRole("textbox", { name: "Full name" }).fill(` ${kavya} `);
   await requests("are refused");
   await add.click();
   await expect.poll(async () => (await sent("family.createProfile")).length).toBe(1);
@@ -171,9 +172,12 @@ test("a member added on the way joins the record's people, once", async () => {
   await answer();
   await adding.waitFor({ state: "detached" });
   await page.getByText("Family member added successfully.").waitFor();
-  expect(await button("Remove Kavya").count()).toBe(1);
+  expect(await button(`Remove ${kavya}`).count()).toBe(1);
+  // Her name doesn't widen the form.
+  const widthOf = async (place: Locator) => (await place.boundingBox())!.width;
+  expect(await widthOf(field("Locker number"))).toBeLessThan(await widthOf(dialog()));
   expect((await sent("family.createProfile")).at(-1)).toEqual([
-    { name: "Kavya", dateOfBirth: null, gender: null, relationship: null },
+    { name: kavya, dateOfBirth: null, gender: null, relationship: null },
   ]);
   const events = (await sent("analytics.track")).map(([event]) => event);
   expect(events).toEqual(["profile_create_failed", "profile_created"]);

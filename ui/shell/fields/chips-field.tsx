@@ -105,7 +105,8 @@ export function ChipsField(props: ChipsFieldProps) {
             flexWrap: "wrap",
             gap: 0.5,
             py: 0.75,
-            px: 1.25,
+            pl: 1.25,
+            pr: `${ARROW_ROOM}px`,
             cursor: canOpen ? "pointer" : "default",
           },
           Boolean(readOnly) && { pointerEvents: "none" },
@@ -133,6 +134,9 @@ export function ChipsField(props: ChipsFieldProps) {
   );
 }
 
+/** Kept free at the end of each line, in pixels. */
+const ARROW_ROOM = 42;
+
 interface OpenerProps {
   canOpen: boolean;
   isOpen: boolean;
@@ -158,7 +162,10 @@ function Opener({ canOpen, isOpen, describedBy, children, ...rest }: OpenerProps
       onFocus={onFocus}
       onBlur={onBlur}
       sx={{
-        flex: "1 1 24px",
+        // At least as wide as the room that the chips leave it, so a full line has the arrow, too.
+        flex: "1 1 0",
+        minWidth: 28,
+        mr: `${10 - ARROW_ROOM}px`,
         minHeight: 28,
         justifyContent: "flex-start",
         fontFamily: "inherit",
@@ -192,7 +199,7 @@ function PickedChipView({ chip, isFixed, isDisabled, onRemove }: PickedChipViewP
           size="small"
           aria-label={`Remove ${chip.name}`}
           onClick={onRemove}
-          sx={{ p: 0.25, mr: -0.75 }}
+          sx={{ p: 0.625, mr: -1.125, my: -0.5 }}
         >
           <MinimalistIcon name="x" size="sm-xs" />
         </IconButton>

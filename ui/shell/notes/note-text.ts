@@ -1,5 +1,6 @@
 /** How the text of a note looks, while it is written and when it is read. */
 import type { Theme } from "@mui/material/styles";
+import { placeholderLook } from "../fields/form-field";
 
 /** Of the editor with its buttons, in pixels; it grows with its text. */
 export const EDITOR_HEIGHT = { default: 360, compact: 152 };
@@ -70,7 +71,7 @@ export const noteText =
         content: "attr(data-placeholder)",
         float: "left",
         height: 0,
-        color: theme.palette.text.disabled,
+        opacity: placeholderLook.opacity,
         pointerEvents: "none",
       },
     },

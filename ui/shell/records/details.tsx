@@ -26,7 +26,11 @@ export function InsuranceFieldRow({ children }: { children: ReactNode }) {
 
 export function InsuranceFormSection({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <Box component="section" aria-label={title} sx={{ display: "grid", gap: 2 }}>
+    <Box
+      component="section"
+      aria-label={title}
+      sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}
+    >
       <Typography component="h3" sx={insuranceFormSectionTitleSx}>
         {title}
       </Typography>
@@ -42,7 +46,11 @@ interface LabelledValue {
 
 export function InsuranceDetailValue({ label, value }: LabelledValue) {
   return (
-    <Box role="group" aria-label={label} sx={{ display: "grid", gap: 0.25, justifyItems: "start" }}>
+    <Box
+      role="group"
+      aria-label={label}
+      sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 0.25 }}
+    >
       <Typography sx={insuranceFieldLabelSx}>{label}</Typography>
       {value}
     </Box>

@@ -250,6 +250,8 @@ function reasonOf(error: unknown): string | undefined {
 const content = ({ palette }: Theme) => ({
   flex: "1 1 auto",
   display: "grid",
+  // However long a member's name is, its chip doesn't widen the form.
+  gridTemplateColumns: "minmax(0, 1fr)",
   alignContent: "start",
   gap: 2.75,
   px: 3,
