@@ -95,6 +95,7 @@ test("a stored amount stays until something that it depends on changes, and no l
     maturity_amount: 115000,
     maturity_amount_source: "calculated",
   });
+  expect(draft).toMatchObject({ tenure_years: "2", tenure_months: "0" });
   const same = retyped(fixed, draft, { display_name: "FD" }, { interest_rate: "7." });
   expect(sent(fixed, same).maturity_amount).toBe(115000);
   expect(retyped(fixed, draft, { interest_rate: "" }).maturity_amount).toBe("");

@@ -2,7 +2,6 @@
 import Box from "@mui/material/Box";
 import type { SxProps, Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
-import { isValidTenure, tenureFromDates } from "../../../../common/deposit-interest/tenure";
 import type {
   FixedDeposit,
   RecurringDeposit,
@@ -25,9 +24,9 @@ import {
   FD_INSTITUTION_OTHER_VALUE,
   isAtBankAccount,
   keepInStep,
+  shownTerms,
   storedTerms,
   type TermColumns,
-  tenureTexts,
   withMaturityDate,
 } from "./deposit-terms";
 import { type BankAccounts, FdInstitutionField, linkedAccount } from "./institution-field";
@@ -186,27 +185,8 @@ export function depositForm(
     load: service.getDeposit,
     read({ deposit: stored, links }) {
       const deposit = stored as AnyDeposit;
-      const place = deposit.savings_account_id;
-      const tenure = {
-        years: deposit.tenure_years ?? 0,
-        months: deposit.tenure_months ?? 0,
-        days: deposit.tenure_days ?? 0,
-      };
-      const term = isValidTenure(tenure)
-        ? tenure
-        : tenureFromDates(deposit[start] ?? "", deposit.maturity_date ?? "");
-      return [
-        deposit,
-        {
-          savings_account_id: place === null ? FD_INSTITUTION_OTHER_VALUE : String(place),
-          investors: place === null ? linkedMembers(links, "investor") : [],
-          ...tenureTexts(term ?? tenure),
-          maturity_amount_source: inferMaturityAmountSource(
-            deposit,
-            kind.estimate(deposit, new Date()),
-          ),
-        },
-      ];
+      const source = inferMaturityAmountSource(deposit, kind.estimate(deposit, new Date()));
+      return [deposit, { ...shownTerms(kind, deposit, links), maturity_amount_source: source }];
     },
     create: (deposit, { investors }) =>
       service.createDeposit(deposit, linksTo(investors, "investor")),
@@ -215,14 +195,14 @@ export function depositForm(
 
     follow(changed, last) {
       const draft = keepInStep(kind, changed, last);
-      const estimate = estimateOf(draft);
-      if (draft.maturity_amount !== last.maturity_amount) {
-        const isEstimate = parseOptionalNum(draft.maturity_amount) === estimate?.maturityAmount;
+      const { maturity_amount, maturity_amount_source: source } = draft;
+      if (maturity_amount !== last.maturity_amount) {
+        const isEstimate = parseOptionalNum(maturity_amount) === estimateOf(draft)?.maturityAmount;
         return { ...draft, maturity_amount_source: isEstimate ? "calculated" : "manual" };
       }
       // A stored amount stays until something that it depends on has changed.
-      if (draft.maturity_amount_source === "manual" || termsIn(draft) === termsIn(last))
-        return draft;
+      if (source === "manual" || termsIn(draft) === termsIn(last)) return draft;
+      const estimate = estimateOf(draft);
       return { ...draft, maturity_amount: estimate ? plainDigits(estimate.maturityAmount) : "" };
     },
     complete: (draft) => withMaturityDate(kind, draft),

@@ -10,8 +10,9 @@ import {
   tenureFromDates,
 } from "../../../../common/deposit-interest/tenure";
 import type { FixedDeposit, RecurringDeposit } from "../../../../common/records/deposits";
+import type { EntityLink } from "../../../../common/records/household";
 import type { Draft } from "../../../shell/records/record-form";
-import { parseOptionalNum } from "../../../shell/records/values";
+import { linkedMembers, parseOptionalNum } from "../../../shell/records/values";
 
 /** Of both kinds; what a kind doesn't have stays empty. */
 export type AnyDeposit = FixedDeposit & RecurringDeposit;
@@ -62,15 +63,12 @@ function parseTenurePart(text: string): number {
   return Math.max(0, Math.trunc(parseOptionalNum(text) ?? 0));
 }
 
-export function tenureTexts(tenure: Tenure | null) {
-  if (!tenure) return {};
-  const [tenure_years, tenure_months, tenure_days] = [tenure.years, tenure.months, tenure.days].map(
-    (part) => String(Math.trunc(part)),
-  );
-  return { tenure_years, tenure_months, tenure_days } as Pick<
-    DepositDraft,
-    "tenure_years" | "tenure_months" | "tenure_days"
-  >;
+function tenureTexts({ years, months, days }: Tenure) {
+  return {
+    tenure_years: String(Math.trunc(years)),
+    tenure_months: String(Math.trunc(months)),
+    tenure_days: String(Math.trunc(days)),
+  };
 }
 
 /** After a change by the user, but for the maturity amount. */
@@ -91,9 +89,9 @@ export function keepInStep(
     const maturity_date = maturityDateFromTenure(draft[start], tenureOf(draft));
     return maturity_date ? { ...draft, maturity_date } : draft;
   }
-  if (isNew(start, "maturity_date"))
-    return { ...draft, ...tenureTexts(tenureFromDates(draft[start], draft.maturity_date)) };
-  return draft;
+  const tenure =
+    isNew(start, "maturity_date") && tenureFromDates(draft[start], draft.maturity_date);
+  return tenure ? { ...draft, ...tenureTexts(tenure) } : draft;
 }
 
 /** Before the draft is checked and saved. */
@@ -114,6 +112,24 @@ export function storedTerms({ start }: TermColumns, draft: DepositDraft) {
     tenure_months: tenure.months,
     tenure_days: tenure.days,
     maturity_amount_source: draft.maturity_amount_source as "calculated" | "manual",
+  };
+}
+
+/** What stands in the fields for a stored deposit where that isn't simply what its columns hold. */
+export function shownTerms({ start }: TermColumns, deposit: AnyDeposit, links: EntityLink[]) {
+  const account = deposit.savings_account_id;
+  const stored = {
+    years: deposit.tenure_years ?? 0,
+    months: deposit.tenure_months ?? 0,
+    days: deposit.tenure_days ?? 0,
+  };
+  const tenure = isValidTenure(stored)
+    ? stored
+    : tenureFromDates(deposit[start] ?? "", deposit.maturity_date ?? "");
+  return {
+    savings_account_id: account === null ? FD_INSTITUTION_OTHER_VALUE : String(account),
+    investors: account === null ? linkedMembers(links, "investor") : [],
+    ...tenureTexts(tenure ?? stored),
   };
 }
 

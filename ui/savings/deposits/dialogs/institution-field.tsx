@@ -58,7 +58,7 @@ export function FdInstitutionField({ draft, change, accounts }: FdInstitutionFie
         <MenuItem disabled sx={{ "&.Mui-disabled": { opacity: 1 } }}>
           <TwoLineOption
             icon="wallet"
-            tone="muted"
+            tone="primary"
             primary={
               accounts ? "You don't have any bank account yet." : "Unable to load bank accounts."
             }
@@ -94,11 +94,11 @@ const otherInstitution = ({ palette }: Theme) => ({
   "&.Mui-selected": { backgroundColor: alpha(palette.primary.main, 0.08) },
 });
 
-export function accountPrimaryLabel({ bank_name, display_name }: SavingsAccount): string {
+function accountPrimaryLabel({ bank_name, display_name }: SavingsAccount): string {
   return bank_name?.trim() || display_name;
 }
 
-export function formatAccountSubtitle({ account_type, display_name }: SavingsAccount): string {
+function formatAccountSubtitle({ account_type, display_name }: SavingsAccount): string {
   const type = account_type?.trim() && formatSavingsAccountTypeLabel(account_type);
   return [type, display_name.trim()].filter(Boolean).join(" · ");
 }

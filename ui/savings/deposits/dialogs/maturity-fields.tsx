@@ -3,6 +3,7 @@ import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import FormLabel from "@mui/material/FormLabel";
 import InputAdornment from "@mui/material/InputAdornment";
+import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { useId, useState } from "react";
 import { DateInputWithPicker } from "../../../shell/fields/date-field";
@@ -111,6 +112,7 @@ export function MaturityAmountField(props: MaturityAmountFieldProps) {
               <Button
                 size="small"
                 variant="text"
+                sx={useEstimate}
                 onClick={() =>
                   change({
                     maturity_amount: plainDigits(estimate.maturityAmount),
@@ -127,6 +129,12 @@ export function MaturityAmountField(props: MaturityAmountFieldProps) {
     />
   );
 }
+
+const useEstimate = ({ custom }: Theme) => ({
+  mr: -1,
+  fontSize: "0.8125rem",
+  color: custom.config.colors.readable.primary,
+});
 
 function estimateCaption({ interest }: Estimate, isDataHidden: boolean): string {
   const amount = formatCurrencyShort(interest.amount);
