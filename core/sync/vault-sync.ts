@@ -74,6 +74,8 @@ type Freshness =
   | { kind: "passwordChanged"; rotation: PasswordRotation };
 
 const RELEASE_LIMIT_MS = 10_000;
+/** Somebody waits to hear that a password was wrong. */
+const LOOK_AGAIN_LIMIT_MS = 5_000;
 
 const CANT_PREPARE_UPDATE = "Couldn't prepare an update from Google Drive";
 const CANT_REACH_DRIVE = "Couldn't reach Google Drive";
@@ -353,7 +355,9 @@ export class VaultSyncService {
   private async findNewerRotation({ cloudSalt }: PasswordRotation): Promise<boolean> {
     try {
       const account = homeAccount();
-      const [vault, board] = await withDrive(account, (drive) => readCloud(drive, account.email));
+      const look = withDrive(account, (drive) => readCloud(drive, account.email));
+      const found = await within(LOOK_AGAIN_LIMIT_MS, look);
+      const [vault, board] = found?.answer ?? [null, null];
       const newest = vault && findNewPassword(vault, board);
       if (!newest || newest.cloudSalt === cloudSalt) return false;
       this.pendingPasswordRotation = newest;
