@@ -114,6 +114,15 @@ test("nothing closes the dialog while it saves", async () => {
   await dialog().waitFor({ state: "detached" });
 });
 
+test("in a low window the keyboard reaches the end of a record", async () => {
+  await page.setViewportSize({ width: 768, height: 480 });
+  await button("View the locker").press("Enter");
+  await dialog().getByText("One is with Savitri.").waitFor();
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("End");
+  await expect.poll(() => page.evaluate("document.activeElement.scrollTop")).toBeGreaterThan(0);
+});
+
 test("a late answer never fills the next record's dialog", async () => {
   await requests("stay open");
   await button("Edit the locker").click();

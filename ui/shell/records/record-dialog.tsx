@@ -192,7 +192,12 @@ function OpenDialog(props: AnyDialogProps) {
       )}
       {(state === "ready" || isSaving) && (
         // What is typed now would not be saved any more.
-        <Box inert={isSaving} sx={content}>
+        <Box
+          inert={isSaving}
+          // There is nothing else in it by which the keyboard could scroll.
+          {...(isView && { tabIndex: 0, role: "group", "aria-labelledby": titleId })}
+          sx={content}
+        >
           {isView ? (
             <RecordDetails {...fields} />
           ) : (
@@ -247,7 +252,7 @@ function reasonOf(error: unknown): string | undefined {
   return error instanceof Error ? error.message : undefined;
 }
 
-const content = ({ palette }: Theme) => ({
+const content = ({ palette, custom }: Theme) => ({
   flex: "1 1 auto",
   display: "grid",
   // However long a member's name is, its chip doesn't widen the form.
@@ -260,6 +265,10 @@ const content = ({ palette }: Theme) => ({
   overflowY: "auto",
   borderBottom: `1px solid ${palette.divider}`,
   "& + .MuiDialogActions-root": { pt: 2 },
+  "&:focus-visible": {
+    outline: `2px solid ${custom.config.colors.border.focus}`,
+    outlineOffset: -2,
+  },
   scrollbarWidth: "thin",
   scrollbarColor: `${palette.divider} transparent`,
 });
