@@ -62,8 +62,10 @@ export interface Typed {
   value: string;
 }
 
-/** What an edit makes of the field: `edited` is its text right after the key, `before` the one before. */
-export function typeDate(before: string, edited: string, caret = edited.length): Typed {
+/** What an edit makes of the field: `entered` is its text right after the key, `before` the one before. */
+export function typeDate(before: string, entered: string, caretThere = entered.length): Typed {
+  const edited = caretThere === entered.length ? withBothDigits(entered) : entered;
+  const caret = caretThere + edited.length - entered.length;
   const digits = digitsOnly(edited).slice(0, 8);
   const tookSlashAway = digits === digitsOnly(before) && slashCount(edited) < slashCount(before);
   const text = tookSlashAway
@@ -75,4 +77,9 @@ export function typeDate(before: string, edited: string, caret = edited.length):
     caret: caretIndexAfterDigits(text, digitCountBeforeCaret(edited, caret)),
     value: date ? formatIsoDate(date) : "",
   };
+}
+
+/** Many write 5/3/2024: a slash ends a day or month of one digit. */
+function withBothDigits(text: string): string {
+  return text.replace(/(?<![0-9])[0-9](?=\/)/g, "0$&");
 }
