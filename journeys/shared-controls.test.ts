@@ -50,6 +50,24 @@ test("a date is typed as its digits, and each key can be taken back", async () =
   expect(await date.inputValue()).toBe("");
 });
 
+test("half a date doesn't erase a whole one, an emptied field does", async () => {
+  const date = state("Date in a form").getByRole("textbox");
+  const value = state("Date in a form").getByLabel("Value");
+  await date.pressSequentially("5/3/2024");
+  await date.blur();
+  await date.press("End");
+  await page.keyboard.press("Backspace");
+  expect(await value.textContent()).toBe("");
+  await date.blur();
+  expect([await date.inputValue(), await value.textContent()]).toEqual([
+    "05/03/2024",
+    "2024-03-05",
+  ]);
+  await date.fill("");
+  await date.blur();
+  expect([await date.inputValue(), await value.textContent()]).toEqual(["", ""]);
+});
+
 test("the link to records of nobody leaves their tick alone", async () => {
   const opener = state("Filter").getByRole("button");
   await opener.focus();

@@ -44,6 +44,7 @@ export function DateInputWithPicker({
   const calendar = useRef<HTMLInputElement>(null);
   const [shown, setShown] = useState<{ text: string; caret?: number }>({ text: "" });
   const [hasFocus, setFocus] = useState(false);
+  const earlier = useRef(value);
 
   // What is being typed stays until the field is left, however little of a date it is.
   useLayoutEffect(() => {
@@ -70,8 +71,15 @@ export function DateInputWithPicker({
         inputRef={input}
         value={shown.text}
         onChange={edit}
-        onFocus={() => setFocus(true)}
-        onBlur={() => setFocus(false)}
+        onFocus={() => {
+          earlier.current = value;
+          setFocus(true);
+        }}
+        onBlur={() => {
+          // Half a date doesn't erase a whole one; only an emptied field does.
+          if (shown.text && !value && earlier.current) onChange(earlier.current);
+          setFocus(false);
+        }}
         placeholder={placeholder}
         size={size}
         variant={variant}
