@@ -14,10 +14,14 @@ export function median(values: number[]): number {
 
 const ROUNDS = 12;
 
-/** Medians of several rounds, each side going first in turn: the second clears up after the first. */
+/**
+ * Medians of several rounds, each side going first in turn: the second clears up after the first. What
+ * `prepare` does before each piece of work doesn't count.
+ */
 export async function compare(
   ours: () => Promise<void>,
   floor: () => Promise<void>,
+  prepare: () => unknown = () => {},
 ): Promise<number> {
   const sides = [
     { work: ours, times: [] as number[] },
@@ -25,7 +29,10 @@ export async function compare(
   ] as const;
   for (let round = 0; round < ROUNDS; round++) {
     const order = round % 2 ? sides : sides.toReversed();
-    for (const { work, times } of order) times.push(await time(work));
+    for (const { work, times } of order) {
+      await prepare();
+      times.push(await time(work));
+    }
   }
   return median(sides[0].times) / median(sides[1].times);
 }

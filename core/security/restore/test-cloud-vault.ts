@@ -33,7 +33,7 @@ export async function placeCloudVault(
   google: Google,
   email: string,
   { password, fill }: { password: string; fill: (db: Connection) => void },
-): Promise<void> {
+): Promise<{ imageId: string; salt: string; backupKey: Buffer }> {
   const encryption = EncryptionService.getInstance();
   const backupKey = randomBytes(32);
   const salt = encryption.generateSalt();
@@ -53,6 +53,7 @@ export async function placeCloudVault(
   };
   const text = JSON.stringify({ ...content, checksum: bundleChecksum(content) });
   google.place(email, { name: "metadata.json", text });
+  return { imageId: databaseFileId, salt, backupKey };
 }
 
 export function addNote(db: Connection, note: string): void {
