@@ -14,6 +14,7 @@ const NEW = "Battery-Staple-7";
 
 const ASHA = "asha@example.com";
 
+const root = mkdtempSync(join(tmpdir(), "zelvanti-killed-"));
 let program: string;
 let google: GoogleDouble;
 
@@ -25,7 +26,10 @@ beforeAll(async () => {
     fill: (db) => addNote(db, "grandmother's gold"),
   });
 });
-afterAll(() => google.close());
+afterAll(async () => {
+  rmSync(root, { recursive: true, force: true });
+  await google.close();
+});
 
 const systems: OsName[] = ["darwin", "win32"];
 
@@ -181,7 +185,7 @@ async function atEveryWrite(
 }
 
 function newFolder(): string {
-  return mkdtempSync(join(tmpdir(), "zelvanti-killed-"));
+  return mkdtempSync(join(root, "computer-"));
 }
 
 function copyOf(folder: string): string {

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { ConfigService } from "../../app/config";
 import { PathManager } from "../../app/paths";
+import { RequestRegistry } from "../../app/requests";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
 import { platform, usePlatform } from "../../platform/platform";
 import type { TestPlatform } from "../../platform/test-platform";
@@ -249,6 +250,22 @@ it("runs one unlock at a time, for the account that it began with", async () => 
   expect(await OSKeystoreService.getInstance().getEncryptedOAuthData(ASHA)).toBeTruthy();
 });
 
+it("undoes an unlock whose page was loaded anew: the next one begins at the start", async () => {
+  placeVault();
+  await find();
+  const registry = new RequestRegistry({ checkWriteAllowed: () => true, blockingGate: () => "" });
+  registry.add(restore.requests);
+  const window = { ...computer.window, pageNumber: 1 };
+  const held = google.hold({ operation: "download", name: "zelvanti.enc" }, "before");
+  const unlock = registry.answer("onboarding.restoreUnlock", [PASSWORD], window);
+  await google.held(held);
+  window.pageNumber = 2;
+  google.letGo(held);
+  expect(await unlock).toMatchObject({ reason: "failed" });
+  expect(await onboardingRequests.getStep()).toBe("password");
+  expect(existsSync(database.getDatabasePath())).toBe(false);
+});
+
 it("asks the device on Windows, whose refusal undoes everything", async () => {
   computer = useTestComputer({ osName: "win32" });
   placeVault();
@@ -256,6 +273,7 @@ it("asks the device on Windows, whose refusal undoes everything", async () => {
   const { deviceUnlock } = platform();
   const run = async () => ({ status: 1, output: "", errorOutput: "" }) as never;
   usePlatform({ ...platform(), deviceUnlock: { ...deviceUnlock, run } });
+  await TokenStorage.getInstance().storeToken(SERVICE_ACCESS_TOKEN, "an earlier vault's");
   expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({
     success: false,
     reason: "windowsKeystore",

@@ -82,6 +82,9 @@ export function installVault(vault: DownloadedVault, account: RestoreAccount): P
       SecureWipeService.getInstance().wipeMultiple(ring.databaseKey, ring.oauthKey);
     }
     keepFinishedVault();
+    // Prices can wait for it, the user need not.
+    const { id_token: identity } = account.tokens;
+    if (identity) void signInToService(identity);
   });
 }
 
@@ -173,6 +176,7 @@ function swapIn(undo: Undo): void {
     // What can't be deleted now stays marked for the next attempt.
     if (!isOurs()) removeMark();
   });
+  undo.push(() => TokenStorage.getInstance().deleteToken(SERVICE_ACCESS_TOKEN));
   markVaultAsUnfinished(identity);
   const swapped = database.replaceLocalDbFromCloud(stagingPath);
   if (!swapped.ok) throw new Error(swapped.message);
@@ -198,18 +202,9 @@ async function storeTokens(
   undo: Undo,
 ): Promise<void> {
   const keystore = OSKeystoreService.getInstance();
-  let signIn: Promise<unknown> | null = null;
-  undo.push(async () => {
-    await keystore.deleteEncryptedOAuthData(email);
-    // A token that came after its deletion would stay.
-    await signIn;
-    await TokenStorage.getInstance().deleteToken(SERVICE_ACCESS_TOKEN);
-  });
-  if (!(await keystore.storeEncryptedOAuthData(email, tokens, Buffer.from(oauthKey)))) {
-    throw new Error("The account's tokens could not be stored");
-  }
-  // Prices can wait for it, the user need not.
-  if (tokens.id_token) signIn = signInToService(tokens.id_token);
+  undo.push(() => keystore.deleteEncryptedOAuthData(email));
+  if (await keystore.storeEncryptedOAuthData(email, tokens, Buffer.from(oauthKey))) return;
+  throw new Error("The account's tokens could not be stored");
 }
 
 async function attempt(step: () => unknown): Promise<void> {
