@@ -49,6 +49,7 @@ test("tenure and maturity date follow each other", () => {
   expect(draft).toMatchObject({ tenure_years: "1", tenure_months: "2", tenure_days: "5" });
   draft = retyped(fixed, draft, { investment_date: "" }, { investment_date: "2024-03-01" });
   expect(draft.maturity_date).toBe("2025-05-06");
+  expect(retyped(fixed, draft, { tenure_years: "9000" }).maturity_date).toBe("");
 
   const byDate = typed(fixed, { maturity_date: "2025-04-05" }, start);
   expect(byDate).toMatchObject({ tenure_years: "1", tenure_months: "2", tenure_days: "5" });

@@ -84,10 +84,11 @@ export function keepInStep(
     const institution_name = isAtBankAccount(draft) ? "" : draft.institution_name;
     return { ...draft, institution_name, investors: [] };
   }
-  const hasTenure = isValidTenure(tenureOf(draft));
+  const hasTenure = draft[start] && isValidTenure(tenureOf(draft));
   if (hasTenure && isNew(start, "tenure_years", "tenure_months", "tenure_days")) {
-    const maturity_date = maturityDateFromTenure(draft[start], tenureOf(draft));
-    return maturity_date ? { ...draft, maturity_date } : draft;
+    // The last date would contradict a tenure that is too long for one.
+    const maturity_date = maturityDateFromTenure(draft[start], tenureOf(draft)) ?? "";
+    return { ...draft, maturity_date };
   }
   const tenure =
     isNew(start, "maturity_date") && tenureFromDates(draft[start], draft.maturity_date);
