@@ -1,6 +1,7 @@
 /** Bank accounts and deposits: from the first one to what they are worth, and what happens when something fails. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FixedDepositEntry } from "../common/records/deposits";
 import { launch, type RunningApp } from "./app";
 
 let app: RunningApp;
@@ -143,6 +144,46 @@ test("a bank account stays while a deposit needs it, and the question too", asyn
   await expect.poll(() => button("Delete").isEnabled()).toBe(true);
   await refusal.lift();
   await button("Cancel").click();
+});
+
+test("a double click is one click, wherever the second one falls", async () => {
+  const card = page.locator("[id^=record-]").filter({ has: button("House") });
+  const { x, y } = (await card.boundingBox())!;
+  const secondClick = async () => {
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+  };
+  // Beside the dialog that the first one opens, which a click there would close.
+  await page.mouse.click(x + 5, y + 5);
+  await page.getByRole("dialog", { name: "House" }).waitFor();
+  await secondClick();
+  await button("Edit").click();
+  await button("Update deposit").click();
+  // On the card that comes to light when the first one closes the dialog.
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await page.mouse.move(x + 5, y + 5);
+  await secondClick();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+});
+
+test.each([
+  ["opened", () => button("Gone").click(), "Close"],
+  ["deleted", () => more("Gone", "Delete").then(() => button("Delete").click()), "Cancel"],
+])("a record that is gone already leaves the page when it is %s", async (_, ask, end) => {
+  const gone = { display_name: "Gone", institution_name: "Post office" };
+  const { deposit } = await app.call<FixedDepositEntry>(
+    "deposits.fixedDeposits.createDeposit",
+    gone,
+    [],
+  );
+  await open();
+  await button("Gone").waitFor();
+  await app.call("deposits.fixedDeposits.deleteDeposit", deposit.id);
+  await ask();
+  await text("Fixed deposit not found.").waitFor();
+  await button(end).click();
+  await button("House").waitFor();
+  await button("Gone").waitFor({ state: "detached" });
 });
 
 test("no amount is left in privacy mode", async () => {

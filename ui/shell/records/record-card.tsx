@@ -35,8 +35,12 @@ export function RecordCard(props: RecordCardProps) {
   const { name, meta, details, status, needsAttention = false, actions, children } = props;
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   return (
-    // The name is a button for the keyboard; its click arrives here like any other.
-    <Box onClick={actions.onView} sx={(theme) => card(theme, needsAttention)}>
+    // The name is a button for the keyboard; its click arrives here like any other. The second one of
+    // a double click was meant for a dialog's button, which stood here until the first.
+    <Box
+      onClick={({ detail }) => detail < 2 && actions.onView()}
+      sx={(theme) => card(theme, needsAttention)}
+    >
       <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2 }}>
         <Box sx={{ flex: 1, minWidth: 0 }}>
           <Typography component="h3" sx={insuranceCardTitleSx}>
@@ -60,7 +64,7 @@ export function RecordCard(props: RecordCardProps) {
               event.stopPropagation();
               setMenuAnchor(event.currentTarget);
             }}
-            sx={{ my: -0.5, mr: -1, "&[aria-expanded=true]": { opacity: 1 } }}
+            sx={{ "&[aria-expanded=true]": { opacity: 1 } }}
           >
             <MinimalistIcon name="more-vertical" size="sm" />
           </IconButton>
@@ -106,12 +110,21 @@ const card = (theme: Theme, needsAttention: boolean) => ({
   ...getContentCardClickableSx(theme),
   ...(needsAttention && { borderColor: theme.palette.warning.main }),
   containerType: "inline-size",
+  position: "relative",
   display: "grid",
   gap: 1.5,
-  px: 2.5,
+  pl: 2.5,
+  pr: 4,
   py: 2,
-  // Seen only when something is done with this card.
-  "& .more-actions": { opacity: 0, transition: "opacity 0.15s" },
+  // Seen only when something is done with this card, and in its margin, where it leaves no gap.
+  "& .more-actions": {
+    position: "absolute",
+    top: 12,
+    right: 2,
+    px: 0.25,
+    opacity: 0,
+    transition: "opacity 0.15s",
+  },
   "&:hover .more-actions, &:focus-within .more-actions": { opacity: 1 },
   "@media (hover: none)": { "& .more-actions": { opacity: 1 } },
 });

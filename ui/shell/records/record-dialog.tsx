@@ -49,6 +49,8 @@ interface RecordDialogProps<
   profiles: readonly FamilyProfile[];
   /** Comes before `onClose`. */
   onSaved(): void;
+  /** It couldn't be loaded or saved: it may be gone. */
+  onFailed?(): void;
   /** Somebody was added to the family here. */
   onProfilesRefresh(): unknown;
   onClose(): void;
@@ -70,7 +72,7 @@ interface AnyDialogProps
 }
 
 function OpenDialog(props: AnyDialogProps) {
-  const { form, recordId, profiles, onSaved, onClose, onProfilesRefresh } = props;
+  const { form, recordId, profiles, onSaved, onFailed, onClose, onProfilesRefresh } = props;
   const [mode, setMode] = useState(props.mode);
   const [draft, setDraft] = useState(() => ({ ...emptyDraft(form), ...props.start }) as AnyValues);
   const [state, setState] = useState<"loading" | "unloaded" | "ready" | "saving">(
@@ -94,6 +96,7 @@ function OpenDialog(props: AnyDialogProps) {
     const fail = (reason: string | undefined) => {
       setState("unloaded");
       setProblem(reason || cantBe("load"));
+      onFailed?.();
     };
     if (recordId === undefined) return fail(undefined);
     latest.ask(
@@ -120,7 +123,10 @@ function OpenDialog(props: AnyDialogProps) {
     setProblem(broken ?? "");
     if (broken) return;
     setState("saving");
-    const failure = cantBe(mode === "add" ? "create" : "update");
+    const fail = (reason: string | undefined) => {
+      setProblem(reason || cantBe(mode === "add" ? "create" : "update"));
+      onFailed?.();
+    };
     const record = recordOf(form, complete);
     latest.ask(
       mode === "add"
@@ -129,14 +135,14 @@ function OpenDialog(props: AnyDialogProps) {
       (answer) => {
         setState("ready");
         if (isWriteBlocked(answer)) return;
-        if (!answer.success) return setProblem(answer.error || failure);
+        if (!answer.success) return fail(answer.error);
         showSnackbar(mode === "add" ? texts.added : `${capitalized(called)} updated.`, "success");
         onSaved();
         onClose();
       },
       (error) => {
         setState("ready");
-        setProblem(reasonOf(error) || failure);
+        fail(reasonOf(error));
       },
     );
   };
@@ -170,7 +176,8 @@ function OpenDialog(props: AnyDialogProps) {
   return (
     <Dialog
       open
-      onClose={isSaving ? undefined : onClose}
+      // The second click of a double one was meant for the record's card, which lies behind.
+      onClose={(event: { detail?: number }) => !isSaving && (event.detail ?? 0) < 2 && onClose()}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width: "100%", maxWidth: 610 } } }}
     >
@@ -229,7 +236,7 @@ function OpenDialog(props: AnyDialogProps) {
             variant="contained"
             disabled={state !== "ready"}
             // The second click of a double one was meant for "Edit", which stood here.
-            onClick={({ detail }) => detail < 2 && save()}
+            onClick={({ detail }) => (detail < 2 || props.mode !== "view") && save()}
             startIcon={isSaving && <CircularProgress size={16} color="inherit" />}
           >
             {mode === "add" ? "Save" : "Update"} {calledShort}

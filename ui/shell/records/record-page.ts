@@ -83,6 +83,7 @@ export interface DialogProps {
   recordId?: number;
   profiles: readonly FamilyProfile[];
   onSaved(): void;
+  onFailed(): void;
   onProfilesRefresh(): unknown;
   onClose(): void;
 }

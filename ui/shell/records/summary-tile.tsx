@@ -47,6 +47,7 @@ export function TileValue({ children, sx }: { children: ReactNode; sx?: SxProps<
 
 const grid = {
   display: "grid",
+  gridAutoRows: "1fr",
   gap: 2,
   gridTemplateColumns: "1fr",
   "@container (min-width: 420px)": { gridTemplateColumns: "1fr 1fr" },
