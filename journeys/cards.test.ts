@@ -1,23 +1,16 @@
 /** The pieces of cards and list pages, with the keyboard alone. */
-import type { BrowserContext, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { serveSamples } from "../standins/samples/server";
-import { openSystemBrowser } from "./app";
+import { openSamples, type SamplesPage } from "./pages-alone";
 
-let server: Awaited<ReturnType<typeof serveSamples>>;
-let browser: BrowserContext;
+let samples: SamplesPage;
 let page: Page;
 
 beforeAll(async () => {
-  server = await serveSamples(process.cwd());
-  browser = await openSystemBrowser();
-  page = await browser.newPage();
-  await page.goto(server.url);
+  samples = await openSamples();
+  page = samples.page;
 });
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
+afterAll(() => samples?.close());
 
 const state = (name: string) => page.getByRole("region", { name, exact: true });
 const press = async (...keys: string[]) => {

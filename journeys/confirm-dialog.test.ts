@@ -1,26 +1,16 @@
 /** The question before something is deleted, answered with the keyboard alone. */
 import type { BrowserContext, Page } from "playwright-core";
-import { build, type Rollup } from "vite";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { WRITE_BLOCKED } from "../common/bridge/write-blocked";
 import { openSystemBrowser } from "./app";
+import { buildPage } from "./pages-alone";
 
 let browser: BrowserContext;
 let script: string;
 let page: Page;
 
 beforeAll(async () => {
-  const bundles = await build({
-    configFile: false,
-    logLevel: "error",
-    publicDir: false,
-    define: { "process.env.NODE_ENV": '"development"' },
-    build: {
-      write: false,
-      lib: { entry: "journeys/confirm-dialog-page.tsx", formats: ["iife"], name: "page" },
-    },
-  });
-  script = (bundles as Rollup.RollupOutput[])[0]!.output[0].code;
+  script = await buildPage("journeys/confirm-dialog-page.tsx");
   // As browsers on a Mac do.
   browser = await openSystemBrowser(["--blink-settings=ariaModalPrunesAXTree=true"]);
 });

@@ -1,26 +1,16 @@
 /** The rich-text editor, written in with the keyboard alone. */
 import type { BrowserContext, Page } from "playwright-core";
-import { build, type Rollup } from "vite";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { EMPTY_NOTE_DOC_JSON, plainTextToNoteDocJson } from "../common/note-bodies";
 import { openSystemBrowser } from "./app";
+import { buildPage } from "./pages-alone";
 
 let browser: BrowserContext;
 let script: string;
 let page: Page;
 
 beforeAll(async () => {
-  const bundles = await build({
-    configFile: false,
-    logLevel: "error",
-    publicDir: false,
-    define: { "process.env.NODE_ENV": '"development"' },
-    build: {
-      write: false,
-      lib: { entry: "journeys/note-editor-page.tsx", formats: ["iife"], name: "page" },
-    },
-  });
-  script = (bundles as Rollup.RollupOutput[])[0]!.output[0].code;
+  script = await buildPage("journeys/note-editor-page.tsx");
   browser = await openSystemBrowser();
 });
 afterAll(() => browser?.close());

@@ -1,26 +1,17 @@
 /** Records are added, edited and looked at in one dialog; a made-up kind of record stands for all. */
-import type { BrowserContext, Locator, Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { serveSamples } from "../standins/samples/server";
-import { openSystemBrowser } from "./app";
+import { openSamples, type SamplesPage } from "./pages-alone";
 
-let server: Awaited<ReturnType<typeof serveSamples>>;
-let browser: BrowserContext;
+let samples: SamplesPage;
 let page: Page;
 
 beforeAll(async () => {
-  server = await serveSamples(process.cwd());
-  browser = await openSystemBrowser();
-  page = await browser.newPage();
-  await page.goto(server.url);
+  samples = await openSamples();
+  page = samples.page;
 });
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
-beforeEach(async () => {
-  await page.goto(`${server.url}/index.html`);
-});
+afterAll(() => samples?.close());
+beforeEach(() => samples.startAnew());
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const field = (name: string) => page.getByRole("textbox", { name });

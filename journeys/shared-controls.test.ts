@@ -1,26 +1,17 @@
 /** The controls that pages and dialogs share, as hands on a keyboard meet them. */
-import type { BrowserContext, Locator, Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
-import { serveSamples } from "../standins/samples/server";
-import { openSystemBrowser } from "./app";
+import { openSamples, type SamplesPage } from "./pages-alone";
 
-let server: Awaited<ReturnType<typeof serveSamples>>;
-let browser: BrowserContext;
+let samples: SamplesPage;
 let page: Page;
 
 beforeAll(async () => {
-  server = await serveSamples(process.cwd());
-  browser = await openSystemBrowser();
-  page = await browser.newPage();
-  await page.goto(server.url);
+  samples = await openSamples();
+  page = samples.page;
 });
-afterAll(async () => {
-  await browser?.close();
-  await server?.close();
-});
-beforeEach(async () => {
-  await page.goto(`${server.url}/index.html`);
-});
+afterAll(() => samples?.close());
+beforeEach(() => samples.startAnew());
 
 const state = (name: string) => page.getByRole("region", { name, exact: true });
 const hasFocus = (control: Locator) => control.evaluate((it) => it === document.activeElement);
