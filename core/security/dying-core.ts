@@ -108,7 +108,7 @@ function aboutToWrite(): void {
 
 /** Every file of the core, credentials included, is replaced by a rename, removed, or kept by a link. */
 function watchFiles(): void {
-  const { linkSync, renameSync, rmSync } = fs;
+  const { linkSync, renameSync, rmSync, unlinkSync } = fs;
   fs.linkSync = (from, to) => {
     aboutToWrite();
     linkSync(from, to);
@@ -116,6 +116,10 @@ function watchFiles(): void {
   fs.renameSync = (from, to) => {
     aboutToWrite();
     renameSync(from, to);
+  };
+  fs.unlinkSync = (path) => {
+    aboutToWrite();
+    unlinkSync(path);
   };
   fs.rmSync = (path, options) => {
     if (fs.existsSync(path)) aboutToWrite();

@@ -134,6 +134,8 @@ it("brings a vault from Drive back, and only with its password", async () => {
   expect(notes()).toEqual(["grandmother's gold"]);
   const tokens = await OSKeystoreService.getInstance().getEncryptedOAuthData(ASHA);
   expect(tokens?.refresh_token).toBeTruthy();
+  await security.logout();
+  expect(await security.authenticateWithBiometrics()).toEqual({ success: true });
   expect(readdirSync(PathManager.getInstance().getVaultRoot())).not.toContain(
     "zelvanti.db.unfinished",
   );

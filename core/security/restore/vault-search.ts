@@ -28,7 +28,10 @@ export interface FoundVault {
   lastUpdatedAt: string;
 }
 
+type DiscoverFailure = Extract<DiscoverVaultsResult, { success: false }>;
+
 const SEARCH_LIMIT_MS = 30_000;
+const TIME_IS_UP = "Search timed out. Please try again.";
 
 /** Of several searches only the last one counts. */
 let lastSearch = 0;
@@ -93,10 +96,6 @@ export async function discoverVaults(): Promise<DiscoverVaultsResult> {
     return giveUp(isOutdated ? "app_outdated" : "drive_error", messageOf(error));
   }
 }
-
-type DiscoverFailure = Extract<DiscoverVaultsResult, { success: false }>;
-
-const TIME_IS_UP = "Search timed out. Please try again.";
 
 function describe({ bundleFileId, bundle, isOwn, lastUpdatedAt }: FoundVault, isNewest: boolean) {
   const { createdBy, databaseFilename, appVersion, platform } = bundle;

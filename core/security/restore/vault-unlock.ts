@@ -49,7 +49,8 @@ export async function unlockWithMasterPassword(password: string): Promise<Restor
     return { success: true };
   } catch (error) {
     const reason = error instanceof RestoreFailure ? error.reason : "failed";
-    logger.error("Restore: the vault was not unlocked", reason, error);
+    if (reason === "wrongPassword") logger.info("Restore: the password doesn't open the vault");
+    else logger.error("Restore: the vault was not unlocked", reason, error);
     audit({ success: false, reason });
     const isFull = reason === "failed" && hasNoRoom();
     return { success: false, reason, error: isFull ? DISK_FULL : SENTENCES[reason] };
