@@ -15,7 +15,7 @@ import { onboardingRequests } from "../onboarding-requests";
 import { SecurityService } from "../security-service";
 import { useTestComputer } from "../test-computer";
 import { restore } from "./restore-requests";
-import { addNote, sealImage } from "./test-cloud-vault";
+import { addNote, placeCloudVault, sealImage } from "./test-cloud-vault";
 import { SOMETHING_WENT_WRONG } from "./vault-unlock";
 
 const ASHA = "Asha.Rao@Example.com";
@@ -235,6 +235,17 @@ it.each<[reason: string, spoil: () => unknown]>([
   spoil();
   expect(await requests.restoreUnlock({ password: PASSWORD })).toMatchObject({ reason });
   expect(filesHere()).toEqual(before);
+});
+
+it("takes the password in other code points than on the first computer", async () => {
+  const password = "Café-au-lait-9";
+  const vault = { password: password.normalize("NFC"), fill: () => {} };
+  await placeCloudVault(google, ASHA, vault);
+  computer = useTestComputer({ osName: "darwin" });
+  await find();
+  const typed = password.normalize("NFD");
+  expect(await requests.restoreUnlock({ password: typed })).toEqual({ success: true });
+  expect(await security.authenticate(typed)).toBe(true);
 });
 
 it("runs one unlock at a time, for the account that it began with", async () => {
