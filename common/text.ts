@@ -10,6 +10,11 @@ export function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
+/** "1 folio", "2 folios" */
+export function counted(number: number, one: string, many = `${one}s`): string {
+  return `${number} ${number === 1 ? one : many}`;
+}
+
 export function normalizeEmail(text: string): string {
   return text.trim().toLowerCase();
 }
@@ -35,3 +40,6 @@ export function isFiniteNumber(value: unknown): value is number {
 
 /** For lists of names: neither capitals nor accents count. Making one for each comparison is slow. */
 export const byBaseLetters = new Intl.Collator(undefined, { sensitivity: "base" });
+
+/** Where they do count. */
+export const byExactLetters = new Intl.Collator();

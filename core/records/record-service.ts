@@ -2,10 +2,10 @@
 import type { HouseholdRecord, RecordFields } from "../../common/records/household";
 import type { CommandResult, RecordResult } from "../../common/records/results";
 import { capitalized } from "../../common/text";
-import { isUniqueViolation } from "../store/unique-violation";
+import { answering, Refusal } from "../app/refusal";
+import { isUniqueViolation } from "../store/violations";
 import type { Entry, LinkLists, RecordKind, StoredFields } from "./record-kind";
 import { RecordStore } from "./record-store";
-import { failureOf, Refusal } from "./refusal";
 
 type Plural<Key extends string> = Key extends `${infer Stem}y` ? `${Stem}ies` : `${Key}s`;
 
@@ -86,18 +86,6 @@ export function recordRequests<
         return {};
       }),
   } as RecordRequests<Key, Row, Links>;
-}
-
-/** The database's own words go to the log only. */
-function answering<Payload extends object>(
-  otherwise: string,
-  work: () => Payload,
-): RecordResult<Payload> {
-  try {
-    return { success: true, ...work() };
-  } catch (error) {
-    return failureOf(error, otherwise);
-  }
 }
 
 function tidied<Key extends string, Row extends HouseholdRecord, Links extends LinkLists>(

@@ -1,5 +1,6 @@
 /** Keeps the records of one kind, each with whom and what it is linked to. */
 import type { HouseholdRecord } from "../../common/records/household";
+import { Refusal } from "../app/refusal";
 import { BaseRepository } from "../store/base-repository";
 import { documentCleanupForEntity } from "./documents/document-cleanup";
 import type {
@@ -10,7 +11,6 @@ import type {
   RecordKind,
   StoredFields,
 } from "./record-kind";
-import { Refusal } from "./refusal";
 
 const BY_NAME = "ORDER BY display_name COLLATE NOCASE, id";
 

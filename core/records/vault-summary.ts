@@ -1,9 +1,9 @@
 /** How much of notes, documents and saved logins there is, for the home page. */
 import type { RecordResult } from "../../common/records/results";
+import { answering } from "../app/refusal";
 import { CredentialRepository } from "./credentials/credential-repository";
 import { DocumentRepository } from "./documents/document-repository";
 import { NoteRepository } from "./notes/note-repository";
-import { failureOf } from "./refusal";
 
 export interface VaultSummary {
   notesCount: number;
@@ -12,14 +12,11 @@ export interface VaultSummary {
 }
 
 export function getPageSummary(): RecordResult<{ summary: VaultSummary }> {
-  try {
-    const summary = {
+  return answering("Unable to load vault summary.", () => ({
+    summary: {
       notesCount: new NoteRepository().count(),
       documentsCount: new DocumentRepository().countActive(),
       passwordsCount: new CredentialRepository().count(),
-    };
-    return { success: true, summary };
-  } catch (error) {
-    return failureOf(error, "Unable to load vault summary.");
-  }
+    },
+  }));
 }

@@ -43,6 +43,9 @@ export interface DatabaseStatus {
 }
 
 export const UNREADABLE = "Invalid password or corrupted database";
+/** What the user reads who asks for something after the vault has closed. */
+export const VAULT_CLOSED =
+  "Database connection is not available. Please re-authenticate to continue.";
 const NOT_INITIALIZED = "Database is not initialized";
 
 export class DatabaseService {

@@ -5,6 +5,7 @@ import type {
   FolioDeleteGroup,
   LinkableFolio,
 } from "../../../common/records/funds";
+import { byExactLetters } from "../../../common/text";
 import { getAccountsSummary, selectAccounts } from "../portfolio/accounts";
 import { detailsOf, type Holding } from "../portfolio/holding";
 import { PortfolioRepository } from "../portfolio/portfolio-repository";
@@ -43,7 +44,8 @@ export function getFoliosForLink(identifiers: readonly string[]): LinkableFolio[
     }))
     .sort(
       (a, b) =>
-        a.schemeName.localeCompare(b.schemeName) || a.folioNumber.localeCompare(b.folioNumber),
+        byExactLetters.compare(a.schemeName, b.schemeName) ||
+        byExactLetters.compare(a.folioNumber, b.folioNumber),
     );
 }
 

@@ -2,6 +2,7 @@
 import type { SaveOutcome } from "../../../common/records/statements";
 import { toTitleCase } from "../../../common/text";
 import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
+import { Refusal } from "../../app/refusal";
 import {
   createLink,
   createOrUpdatePan,
@@ -13,7 +14,7 @@ import {
   resolveFromPan,
 } from "../../records/family/household-people";
 import { DatabaseService } from "../../store/database";
-import { isSentence, SOMETHING_FAILED } from "./failure-sentence";
+import { SOMETHING_FAILED } from "./failure-sentences";
 
 export interface Investor {
   panId: number;
@@ -44,7 +45,7 @@ export function findOrAddInvestor(pan: string, investorName: string): Investor {
 /** Somebody of that name who has a PAN already is somebody else. */
 function findMemberWithoutPan(investorName: string): number | undefined {
   const name = toTitleCase(investorName);
-  if (!name) throw new Error("Investor name is required to resolve profile for PAN.");
+  if (!name) throw new Refusal("Investor name is required to resolve profile for PAN.");
   const member = getProfileByName(name);
   const isFree = member && getLinksByProfileAndType(member.id, "pans").length === 0;
   return isFree ? member.id : undefined;
@@ -58,7 +59,7 @@ function addMember(investorName: string): number {
   // A full disk ends the whole transaction, and the member's folder may have met one in silence. What
   // is written from here on would stay.
   if (!DatabaseService.getInstance().getDatabase().inTransaction)
-    throw new Error(hasNoRoom() ? DISK_FULL : SOMETHING_FAILED);
+    throw new Refusal(hasNoRoom() ? DISK_FULL : SOMETHING_FAILED);
   return id;
 }
 
@@ -66,7 +67,7 @@ function linkPan(profileId: number, panId: number, called: string): void {
   try {
     createLink(profileId, "pans", panId, true);
   } catch (error) {
-    if (!isSentence(error)) throw error;
-    throw new Error(`Failed to link ${called} to profile ${profileId}: ${error.message}`);
+    if (!(error instanceof Refusal)) throw error;
+    throw new Refusal(`Failed to link ${called} to profile ${profileId}: ${error.message}`);
   }
 }

@@ -2,9 +2,11 @@
  * After plans of a scheme became one, a folio may list it twice, each time with a part of the units.
  * The vault knows one folio for each number and scheme, so the parts are joined before they are saved.
  */
+
 import { DecimalMath } from "../../../common/money";
 import type { DatedValue, ParsedFolio } from "../../../common/records/statements";
-import { FOLIO_IS_WRONG } from "./failure-sentence";
+import { Refusal } from "../../app/refusal";
+import { FOLIO_IS_WRONG } from "./failure-sentences";
 
 export function joinParts(folios: ParsedFolio[]): ParsedFolio[] {
   const joined = new Map<string, ParsedFolio>();
@@ -18,7 +20,7 @@ export function joinParts(folios: ParsedFolio[]): ParsedFolio[] {
 
 function join(one: ParsedFolio, other: ParsedFolio): ParsedFolio {
   // No folio has two holders, so these are two folios whose numbers were misread.
-  if (one.pan !== other.pan) throw new Error(FOLIO_IS_WRONG);
+  if (one.pan !== other.pan) throw new Refusal(FOLIO_IS_WRONG);
   return {
     ...one,
     openingUnitBalance: add(one.openingUnitBalance, other.openingUnitBalance),

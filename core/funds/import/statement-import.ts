@@ -5,10 +5,11 @@ import type {
   StatementProgressEvent,
 } from "../../../common/records/statements";
 import { auditLog, logger } from "../../app/log";
+import { Refusal, sentenceOf } from "../../app/refusal";
 import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
-import { DatabaseService } from "../../store/database";
+import { DatabaseService, VAULT_CLOSED } from "../../store/database";
 import { checkWriteAllowed } from "../../sync/app-mode";
 import { getSchemeDetailsBatch } from "../prices/scheme-details";
 import { CasStatementParser, type ParseAnswer } from "../statements/cas-parser";
@@ -16,7 +17,7 @@ import { writeDebugJsonToTemp } from "../statements/debug-dumps";
 import { PdfTextExtractor } from "../statements/pdf-text";
 import { PdfValidator, readPdfFile } from "../statements/pdf-validator";
 import { PdfTypeExtractor } from "../statements/statement-type";
-import { sentenceOf } from "./failure-sentence";
+import { SOMETHING_FAILED } from "./failure-sentences";
 import { type SchemesFound, saveStatement } from "./statement-save";
 
 /** Long enough to read a step's name before the next one takes its place. */
@@ -34,8 +35,7 @@ export async function processStatement(
 
     await sendProgress("SAVING", "Saving statement data...", READING_MS);
     const schemes = await fetchSchemes(reading.data);
-    if (!DatabaseService.getInstance().isOpen())
-      throw new Error("Database connection is not available. Please re-authenticate to continue.");
+    if (!DatabaseService.getInstance().isOpen()) throw new Refusal(VAULT_CLOSED);
     // Another computer may have taken over since; its data would be lost.
     if (!checkWriteAllowed(askingWindow())) return BLOCKED;
     const { statementId, processingResult } = saveStatement(reading.data, schemes);
@@ -48,7 +48,7 @@ export async function processStatement(
     return { success: true, message, data: reading.data, processingResult };
   } catch (cause) {
     logger.error("Error processing statement:", cause);
-    const error = sentenceOf(cause);
+    const error = sentenceOf(cause, SOMETHING_FAILED);
     auditLog("MUTUAL_FUND_STATEMENT_IMPORT", { success: false, error });
     return { success: false, error };
   }
@@ -59,7 +59,7 @@ async function readFile(path: string): Promise<Uint8Array> {
     return await readPdfFile(path);
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
-    if (code === "ENOENT" || code === "ENOTDIR") throw new Error("File not found");
+    if (code === "ENOENT" || code === "ENOTDIR") throw new Refusal("File not found");
     throw error;
   }
 }
@@ -88,7 +88,7 @@ async function readStatement(bytes: Uint8Array, password: string): Promise<Parse
   return parsed;
 }
 
-function failure(error = sentenceOf(null)) {
+function failure(error = SOMETHING_FAILED) {
   return { success: false as const, error };
 }
 

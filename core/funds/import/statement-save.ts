@@ -11,6 +11,7 @@ import type {
   TransactionOutcome,
 } from "../../../common/records/statements";
 import { logger } from "../../app/log";
+import { Refusal } from "../../app/refusal";
 import {
   createLink,
   createOrUpdatePhone,
@@ -27,7 +28,7 @@ import { AmcRepository } from "../store/fund-houses";
 import { SchemeRepository } from "../store/schemes";
 import { StatementProcessingRepository } from "../store/statements";
 import { TransactionRepository } from "../store/transactions";
-import { FOLIO_IS_WRONG } from "./failure-sentence";
+import { FOLIO_IS_WRONG } from "./failure-sentences";
 import { findOrAddInvestor, type Investor } from "./investors";
 import { findNewTransactions, UNIT_TOLERANCE } from "./new-transactions";
 import { joinParts } from "./scheme-parts";
@@ -259,5 +260,5 @@ function missingUnitsOf(folioId: number): number {
 }
 
 function validateTransactionUnits(folioId: number): void {
-  if (Math.abs(missingUnitsOf(folioId)) > UNIT_TOLERANCE) throw new Error(FOLIO_IS_WRONG);
+  if (Math.abs(missingUnitsOf(folioId)) > UNIT_TOLERANCE) throw new Refusal(FOLIO_IS_WRONG);
 }

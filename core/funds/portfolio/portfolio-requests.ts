@@ -1,9 +1,9 @@
 /** What the window asks about mutual funds. Failures answer fixed sentences; the log has the rest. */
 import type { MessageFailure } from "../../../common/records/results";
-import { DISK_FULL, isDiskFull } from "../../app/disk-full";
 import { logger } from "../../app/log";
+import { sentenceOf } from "../../app/refusal";
 import type { Feature } from "../../app/requests";
-import { DatabaseService } from "../../store/database";
+import { DatabaseService, VAULT_CLOSED } from "../../store/database";
 import {
   deleteByProfile,
   deleteFolio,
@@ -26,7 +26,6 @@ import {
   getSchemeHoldings,
 } from "./portfolio";
 
-const LOCKED = "Database connection is not available. Please re-authenticate to continue.";
 const DELETION = "[MutualFundDeleteService]";
 const LINKS = "[MutualFundFolioLinkService]";
 
@@ -37,7 +36,7 @@ const isLocked = () => !DatabaseService.getInstance().isOpen();
 
 /** For requests whose answer has no place for a sentence: the request itself fails. */
 function read<Answer>(subject: string, work: () => Answer): Answer {
-  if (isLocked()) throw new Error(LOCKED);
+  if (isLocked()) throw new Error(VAULT_CLOSED);
   try {
     return work();
   } catch (error) {
@@ -51,12 +50,12 @@ function answer<Answer>(
   failure: string,
   work: () => Answer,
 ): Answer | MessageFailure {
-  if (isLocked()) return { success: false, message: LOCKED };
+  if (isLocked()) return { success: false, message: VAULT_CLOSED };
   try {
     return work();
   } catch (error) {
     logger.error(failure, error);
-    return { success: false, message: isDiskFull(error) ? DISK_FULL : refusal };
+    return { success: false, message: sentenceOf(error, refusal) };
   }
 }
 

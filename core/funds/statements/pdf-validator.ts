@@ -1,6 +1,7 @@
 /** Tells whether a file is a PDF that opens with the password that the user gave. */
 import { readFile, stat } from "node:fs/promises";
 import { logger } from "../../app/log";
+import { Refusal } from "../../app/refusal";
 import {
   describePdfProblem,
   INVALID_PDF,
@@ -18,7 +19,7 @@ export interface PdfValidationResult {
 /** Reads the file that the user picked; one that can't be a statement is refused before it is read. */
 export async function readPdfFile(path: string): Promise<Uint8Array> {
   const file = await stat(path);
-  if (!file.isFile() || file.size > LARGEST_PDF_BYTES) throw new Error(INVALID_PDF);
+  if (!file.isFile() || file.size > LARGEST_PDF_BYTES) throw new Refusal(INVALID_PDF);
   return readFile(path);
 }
 

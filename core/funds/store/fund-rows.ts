@@ -1,5 +1,6 @@
 /** What the tables of the mutual funds have in common. */
 import { isIsoDate } from "../../../common/dates";
+import { Refusal } from "../../app/refusal";
 import { platform } from "../../platform/platform";
 
 /** For `created_at` and `updated_at`. */
@@ -9,7 +10,7 @@ export function timestamp(): string {
 
 /** Dates are compared as texts, which works for this form only. */
 export function requireIsoDate(text: string | undefined, refusal: string): asserts text is string {
-  if (text === undefined || !isIsoDate(text)) throw new Error(refusal);
+  if (text === undefined || !isIsoDate(text)) throw new Refusal(refusal);
 }
 
 export function differsInWords(one: string | null, other: string | null): boolean {

@@ -7,6 +7,7 @@ import type {
   TransactionQuery,
 } from "../../../common/records/funds";
 import type { ParsedTransaction } from "../../../common/records/statements";
+import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
 import { timestamp } from "./fund-rows";
 
@@ -115,5 +116,5 @@ export class TransactionRepository extends BaseRepository {
 }
 
 function refuse(reason: string): never {
-  throw new Error(`Error in saving transaction: ${reason}`);
+  throw new Refusal(`Error in saving transaction: ${reason}`);
 }

@@ -1,7 +1,8 @@
 /** The rows of the saved logins. Accounts that a portal filled in name theirs. */
 import type { Credential, CredentialFields } from "../../../common/records/credentials";
+import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
-import { Refusal } from "../refusal";
+import { isForeignKeyViolation } from "../../store/violations";
 
 const COLUMNS = [
   "title",
@@ -62,7 +63,7 @@ export class CredentialRepository extends BaseRepository {
     try {
       return this.run("DELETE FROM credentials WHERE id = ?", [id]).changes > 0;
     } catch (error) {
-      throw /foreign\s*key/i.test(String(error)) ? new Refusal(IN_USE) : error;
+      throw isForeignKeyViolation(error) ? new Refusal(IN_USE) : error;
     }
   }
 

@@ -1,8 +1,8 @@
 /** The household's saved logins. */
 
 import { logger } from "../../app/log";
+import { answering, failureOf } from "../../app/refusal";
 import type { RequestHandlers } from "../../app/requests";
-import { failureOf } from "../refusal";
 import { CredentialRepository } from "./credential-repository";
 
 const credentials = new CredentialRepository();
@@ -11,23 +11,15 @@ export const CredentialVaultService: RequestHandlers<"credentials"> = {
   getById: (id) => credentials.getCredentialById(id),
   list: () => credentials.getAll(),
 
-  create(fields) {
-    try {
+  create: (fields) =>
+    answering("Failed to create credential", () => {
       const source = fields.source ?? "manual";
-      const credential = credentials.create({ ...fields, owner_profile_id: null, source });
-      return { success: true, credential };
-    } catch (error) {
-      return failureOf(error, "Failed to create credential");
-    }
-  },
-
-  update(id, changes) {
-    try {
-      return { success: true, credential: credentials.update(id, changes) };
-    } catch (error) {
-      return failureOf(error, "Failed to update credential");
-    }
-  },
+      return { credential: credentials.create({ ...fields, owner_profile_id: null, source }) };
+    }),
+  update: (id, changes) =>
+    answering("Failed to update credential", () => ({
+      credential: credentials.update(id, changes),
+    })),
 
   delete(id) {
     try {

@@ -4,6 +4,7 @@ import {
   isFdMatured,
   isFdMaturingWithinDays,
 } from "../../../common/deposit-interest/stored-deposits";
+import { counted } from "../../../common/text";
 import type { AttentionNotice } from "../../notices/daily-updates";
 import { platform } from "../../platform/platform";
 import { fixedDepositStore, recurringDepositStore } from "./deposit-kinds";
@@ -18,12 +19,8 @@ export function depositsNotice(): AttentionNotice | null {
   ).length;
   const matured = deposits.filter((deposit) => isFdMatured(deposit, moment)).length;
   const parts = [
-    soon > 0 && `${counted(soon)} maturing within ${FD_MATURING_SOON_DAYS} days`,
-    matured > 0 && `${counted(matured)} matured`,
+    soon > 0 && `${counted(soon, "deposit")} maturing within ${FD_MATURING_SOON_DAYS} days`,
+    matured > 0 && `${counted(matured, "deposit")} matured`,
   ].filter(Boolean);
   return parts.length > 0 ? { title: "Deposits maturing", message: parts.join(" · ") } : null;
-}
-
-function counted(deposits: number): string {
-  return deposits === 1 ? "1 deposit" : `${deposits} deposits`;
 }

@@ -3,9 +3,9 @@ import { randomUUID } from "node:crypto";
 import { dirname, join } from "node:path";
 import type { DocumentSaveResult } from "../../../common/records/documents";
 import { logger } from "../../app/log";
+import { failureOf, Refusal } from "../../app/refusal";
 import { platform } from "../../platform/platform";
 import { storeDocumentFile, withBackupKey } from "../../sync/backup/document-files";
-import { failureOf, Refusal } from "../refusal";
 import { getDocumentContent } from "./document-store";
 
 export async function saveToFile(documentId: string): Promise<DocumentSaveResult> {

@@ -1,7 +1,8 @@
 /** Which documents are attached to which records. */
 import { ENTITY_TABLES, type EntityTableName } from "../../../common/records/documents";
+import { counted } from "../../../common/text";
+import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
-import { Refusal } from "../refusal";
 
 /** What people call these records; the others are called by their tables. */
 const LABELS: { [Table in EntityTableName]?: string } = {
@@ -67,7 +68,7 @@ export function checkEntityTable(table: EntityTableName): void {
 
 /** Why a document that records still show stays in the vault. */
 export function deleteBlockedMessage([first, ...others]: [Place, ...Place[]]): string {
-  const more = others.length === 1 ? "1 other place" : `${others.length} other places`;
+  const more = counted(others.length, "other place");
   const where = others.length === 0 ? nameOf(first) : `${nameOf(first)} (and ${more})`;
   return `Can't delete this file — it's attached to ${where}. Remove the attachment and try again.`;
 }

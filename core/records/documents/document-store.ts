@@ -8,6 +8,7 @@ import { basename, dirname } from "node:path";
 import type { DocumentContentResult } from "../../../common/records/documents";
 import { flushFolder } from "../../app/atomic-write";
 import { auditLog, logger } from "../../app/log";
+import { failureOf, Refusal, refuse } from "../../app/refusal";
 import { staySignedInDuring } from "../../security/stay-signed-in";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
@@ -19,7 +20,6 @@ import {
 } from "../../sync/backup/document-files";
 import { DocumentPrefetchService } from "../../sync/backup/document-prefetch";
 import { DocumentSyncService } from "../../sync/backup/document-sync";
-import { failureOf, Refusal, refuse } from "../refusal";
 import { DocumentRepository, type DocumentRow } from "./document-repository";
 import { detectMimeType } from "./file-types";
 

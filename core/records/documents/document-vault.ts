@@ -12,12 +12,12 @@ import {
 } from "../../../common/records/documents";
 import type { CommandResult } from "../../../common/records/results";
 import { logger } from "../../app/log";
+import { answering, failureOf, Refusal } from "../../app/refusal";
 import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
 import { staySignedInDuring } from "../../security/stay-signed-in";
 import { DatabaseService } from "../../store/database";
 import { checkWriteAllowed } from "../../sync/app-mode";
 import { DocumentSyncService } from "../../sync/backup/document-sync";
-import { failureOf, Refusal } from "../refusal";
 import { checkEntityTable, DocumentLinkRepository, deleteBlockedMessage } from "./document-links";
 import { DocumentRepository } from "./document-repository";
 import { createDocument, readPickedFile } from "./document-store";
@@ -78,8 +78,8 @@ export const attachDocumentsToEntity: DocumentRequests["attachToEntity"] = (
   given,
   table,
   entityId,
-) => {
-  try {
+) =>
+  answering("Failed to attach documents", () => {
     const documentIds = [...new Set(given.map((id) => id.trim()).filter(Boolean))];
     if (documentIds.length === 0) throw new Refusal("No documents to attach");
     if (documentIds.length > ATTACH_DOCUMENTS_TO_ENTITY_MAX)
@@ -91,11 +91,8 @@ export const attachDocumentsToEntity: DocumentRequests["attachToEntity"] = (
     });
     const attachedCount = documentIds.length;
     logger.info(`Attached ${attachedCount} documents to ${table}:${entityId}`, documentIds);
-    return { success: true, documentIds, attachedCount };
-  } catch (error) {
-    return failureOf(error, "Failed to attach documents");
-  }
-};
+    return { documentIds, attachedCount };
+  });
 
 function attach(documentId: string, table: EntityTableName, entityId: number): void {
   const document = documents.getByUuid(documentId);
@@ -114,26 +111,22 @@ export function removeAttachment(
   entityId: number,
 ): CommandResult {
   const failure = "Failed to unlink document";
-  try {
+  return answering(failure, () => {
     checkEntityTable(table);
     if (!links.removeLink(find(documentId).id, table, entityId)) throw new Refusal(failure);
     logger.info(`Unlinked document ${documentId} from ${table}:${entityId}`);
-    return { success: true };
-  } catch (error) {
-    return failureOf(error, failure);
-  }
+    return {};
+  });
 }
 
 export function getDocumentsForEntity(
   table: EntityTableName,
   entityId: number,
 ): DocumentListResult {
-  try {
+  return answering("Failed to get documents", () => {
     checkEntityTable(table);
-    return { success: true, documents: documents.listAttachedTo(table, entityId) };
-  } catch (error) {
-    return failureOf(error, "Failed to get documents");
-  }
+    return { documents: documents.listAttachedTo(table, entityId) };
+  });
 }
 
 function find(documentId: string) {

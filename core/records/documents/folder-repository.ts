@@ -1,8 +1,8 @@
 /** The folders of the documents vault: one flat level below its root. */
 import { FOLDER_NAME_TAKEN, type VaultFolder } from "../../../common/records/documents";
+import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
-import { isUniqueViolation } from "../../store/unique-violation";
-import { Refusal } from "../refusal";
+import { isUniqueViolation } from "../../store/violations";
 
 export const FOLDER_NOT_FOUND = "Folder not found.";
 

@@ -1,78 +1,55 @@
 /** What people do with the folders of the documents vault. */
-import type { FolderRequests, VaultFolder } from "../../../common/records/documents";
-import type { CommandResult, RecordResult } from "../../../common/records/results";
-import { toTitleCase } from "../../../common/text";
+import type { FolderRequests } from "../../../common/records/documents";
+import { counted, toTitleCase } from "../../../common/text";
 import { logger } from "../../app/log";
-import { failureOf, Refusal } from "../refusal";
+import { answering, Refusal } from "../../app/refusal";
 import { DocumentRepository } from "./document-repository";
 import { FOLDER_NOT_FOUND, FolderRepository } from "./folder-repository";
 
 const folders = new FolderRepository();
 const documents = new DocumentRepository();
 
-export function createFolder(name: string): RecordResult<{ folder: VaultFolder }> {
-  try {
+export const createFolder: FolderRequests["create"] = (name) =>
+  answering("Unable to create folder. Please try again.", () => {
     const folder = folders.create(folderName(name));
     logger.info(`Document folder created: "${folder.name}" (${folder.id})`);
-    return { success: true, folder };
-  } catch (error) {
-    return failureOf(error, "Unable to create folder. Please try again.");
-  }
-}
+    return { folder };
+  });
 
-export function renameFolder(id: number, name: string): RecordResult<{ folder: VaultFolder }> {
-  try {
-    return { success: true, folder: folders.rename(id, folderName(name)) };
-  } catch (error) {
-    return failureOf(error, "Unable to rename folder. Please try again.");
-  }
-}
+export const renameFolder: FolderRequests["rename"] = (id, name) =>
+  answering("Unable to rename folder. Please try again.", () => ({
+    folder: folders.rename(id, folderName(name)),
+  }));
 
-export function deleteFolder(id: number): CommandResult {
-  try {
+export const deleteFolder: FolderRequests["delete"] = (id) =>
+  answering("Unable to delete folder. Please try again.", () => {
     const count = folders.countFiles(id);
     if (count > 0) {
-      const remaining = `${count} ${count === 1 ? "document" : "documents"} remaining`;
+      const remaining = `${counted(count, "document")} remaining`;
       throw new Refusal(`Remove all documents from this folder first (${remaining}).`);
     }
     folders.deleteById(id);
-    return { success: true };
-  } catch (error) {
-    return failureOf(error, "Unable to delete folder. Please try again.");
-  }
-}
+    return {};
+  });
 
-export const listFoldersWithStats: FolderRequests["listFolders"] = () => {
-  try {
-    return { success: true, folders: folders.listAllWithStats() };
-  } catch (error) {
-    return failureOf(error, "Unable to load folders.");
-  }
-};
+export const listFoldersWithStats: FolderRequests["listFolders"] = () =>
+  answering("Unable to load folders.", () => ({ folders: folders.listAllWithStats() }));
 
 /** Without a folder, those in the vault's root. */
-export function listFiles(folderId: number | null): ReturnType<FolderRequests["listRootFiles"]> {
-  try {
-    return { success: true, documents: documents.listActiveIn(folderId) };
-  } catch (error) {
-    return failureOf(error, "Unable to load files.");
-  }
-}
+export const listFiles = (folderId: number | null) =>
+  answering("Unable to load files.", () => ({ documents: documents.listActiveIn(folderId) }));
 
-export const moveFile: FolderRequests["moveFile"] = (documentId, folderId) => {
-  try {
+export const moveFile: FolderRequests["moveFile"] = (documentId, folderId) =>
+  answering("Unable to move document. Please try again.", () => {
     const document = documents.getByUuid(documentId);
     if (document?.status !== "active") throw new Refusal("Document not found.");
     const target = folderId ?? null;
     if (target !== null && !folders.exists(target)) throw new Refusal(FOLDER_NOT_FOUND);
-    if (document.folder_id === target) return { success: true, unchanged: true };
+    if (document.folder_id === target) return { unchanged: true };
     documents.updateFolderId(document.id, target);
     logger.info(`Document ${documentId} moved to ${placeName(target)}`);
-    return { success: true };
-  } catch (error) {
-    return failureOf(error, "Unable to move document. Please try again.");
-  }
-};
+    return {};
+  });
 
 /** For the log. */
 export function placeName(folderId: number | null): string {

@@ -7,7 +7,7 @@ import type {
   EntityLink,
   EntityRole,
 } from "../../../common/records/household";
-import { byBaseLetters } from "../../../common/text";
+import { byBaseLetters, byExactLetters } from "../../../common/text";
 import { BaseRepository } from "../../store/base-repository";
 import { ProfileRepository } from "./profiles";
 
@@ -38,10 +38,7 @@ export interface BucketOptions {
   withContacts?: boolean;
 }
 
-const ORDERS = {
-  letters: byBaseLetters,
-  exact: new Intl.Collator(),
-};
+const ORDERS = { letters: byBaseLetters, exact: byExactLetters };
 
 /**
  *     accountBuckets(

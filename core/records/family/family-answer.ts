@@ -1,7 +1,7 @@
 /** How the operations on the family answer: never by failing, and always with a sentence. */
 import type { FamilyResult } from "../../../common/records/family";
 import { logger } from "../../app/log";
-import { sentenceOf } from "../refusal";
+import { sentenceOf } from "../../app/refusal";
 
 export interface Refused {
   status: "error";

@@ -1,7 +1,8 @@
 /** Adds, changes and removes members of the household. */
 import type { FamilyRequests } from "../../../common/records/family";
 import { isFiniteNumber, isNonEmptyString } from "../../../common/text";
-import { Refusal } from "../refusal";
+import { Refusal } from "../../app/refusal";
+import { isForeignKeyViolation } from "../../store/violations";
 import { answering, refused } from "./family-answer";
 import { MemberRemoval } from "./member-removal";
 import { ProfileRepository } from "./profiles";
@@ -47,7 +48,7 @@ export const deleteProfile: FamilyRequests["deleteProfile"] = (profileId) => {
       removal.removeMember(profileId);
     } catch (error) {
       // A saved login names its owner, and a record without a name can't be told to the user.
-      if (!(error instanceof Error) || !/foreign\s+key/i.test(error.message)) throw error;
+      if (!isForeignKeyViolation(error)) throw error;
       throw new Refusal(
         `${name} is linked to another account or asset. Please remove the link and try again.`,
         { cause: error },

@@ -6,7 +6,7 @@ import type {
   ProfileIdentity,
 } from "../../../common/records/family";
 import { capitalized, isFiniteNumber } from "../../../common/text";
-import { Refusal } from "../refusal";
+import { Refusal } from "../../app/refusal";
 import { answering, refused } from "./family-answer";
 import { IdentityRepository, type IdentityTable } from "./identity-documents";
 import { MemberRemoval } from "./member-removal";

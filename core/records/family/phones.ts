@@ -1,8 +1,8 @@
 /** Phone numbers, as they were typed: one with a country's prefix is another number. */
 import type { PhoneRecord } from "../../../common/records/family";
 import type { ImportSaveResult } from "../../../common/records/statements";
+import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
-import { Refusal } from "../refusal";
 
 export class PhoneRepository extends BaseRepository {
   createOrUpdatePhone(given: string): ImportSaveResult {

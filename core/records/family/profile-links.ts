@@ -1,7 +1,8 @@
 /** Which identity documents, e-mail addresses and phone numbers belong to which members. */
+
+import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
-import { isUniqueViolation } from "../../store/unique-violation";
-import { Refusal } from "../refusal";
+import { isUniqueViolation } from "../../store/violations";
 import type { IdentityTable } from "./identity-documents";
 
 /** What can be linked, by the table it is in, with the column that lists are ordered by. */

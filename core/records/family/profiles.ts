@@ -3,9 +3,9 @@
 import { isIsoDate } from "../../../common/dates";
 import type { FamilyProfile } from "../../../common/records/family";
 import { isGender, isUrl, toTitleCase } from "../../../common/text";
+import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
 import { ensureFolderExists } from "../documents/ensure-folder";
-import { Refusal } from "../refusal";
 
 /** An absent field is left alone; null and an empty text clear it. */
 export interface ProfileFields {

@@ -1,8 +1,8 @@
 /** The rows of the notes. One at most is pinned; the others have an order of their own. */
 import type { Note } from "../../../common/records/notes";
+import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
-import { isUniqueViolation } from "../../store/unique-violation";
-import { Refusal } from "../refusal";
+import { isUniqueViolation } from "../../store/violations";
 
 export const NOT_SAVED = "Unable to save. Please try again.";
 

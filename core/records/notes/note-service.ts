@@ -1,10 +1,9 @@
 /** A handful of notes, of which the home page shows the pinned one. */
 import { NOTES_MAX_COUNT } from "../../../common/note-bodies";
 import type { Note } from "../../../common/records/notes";
-import type { RecordResult } from "../../../common/records/results";
 import { logger } from "../../app/log";
+import { answering, failureOf, Refusal } from "../../app/refusal";
 import type { RequestHandlers } from "../../app/requests";
-import { failureOf, Refusal } from "../refusal";
 import { NOT_SAVED, NoteRepository } from "./note-repository";
 
 const notes = new NoteRepository();
@@ -33,23 +32,14 @@ export const NoteService: RequestHandlers<"notes"> = {
     }
   },
 
-  reorder(ids) {
-    try {
+  reorder: (ids) =>
+    answering(NOT_SAVED, () => {
       notes.reorder(ids);
-      return { success: true };
-    } catch (error) {
-      return failureOf(error, NOT_SAVED);
-    }
-  },
+      return {};
+    }),
 };
 
-function saved(save: () => Note): RecordResult<{ note: Note }> {
-  try {
-    return { success: true, note: save() };
-  } catch (error) {
-    return failureOf(error, NOT_SAVED);
-  }
-}
+const saved = (save: () => Note) => answering(NOT_SAVED, () => ({ note: save() }));
 
 export const getPinned = (): Note | undefined => notes.getPinned();
 
