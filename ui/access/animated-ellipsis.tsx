@@ -2,6 +2,7 @@
 import { keyframes, type SxProps, type Theme } from "@mui/material/styles";
 import Typography, { type TypographyProps } from "@mui/material/Typography";
 import type { ElementType, ReactNode } from "react";
+import { together } from "../shell/theme/together";
 
 const dots = keyframes`
   0%, 100% { content: ""; }
@@ -24,11 +25,7 @@ export function AnimatedEllipsisText({
   sx,
 }: AnimatedEllipsisTextProps) {
   return (
-    <Typography
-      variant={variant}
-      component={component}
-      sx={[line, ...(Array.isArray(sx) ? sx : [sx])]}
-    >
+    <Typography variant={variant} component={component} sx={together(line, sx)}>
       {children}
     </Typography>
   );

@@ -3,6 +3,7 @@ import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
 import { format, parse } from "date-fns";
 import type { ReactNode } from "react";
+import { counted } from "../../common/text";
 
 export const CONTEXT_LABELS = { category: "Category", amc: "AMC", scheme: "Scheme" };
 
@@ -19,11 +20,11 @@ export function countFamilyAccountsInFolios(
 }
 
 export function formatFolioCountLabel(count: number): string {
-  return count === 1 ? "1 folio" : `${count} folios`;
+  return counted(count, "folio");
 }
 
 export function formatFamilyAccountCountLabel(count: number): string {
-  return count === 1 ? "1 family account" : `${count} family accounts`;
+  return counted(count, "family account");
 }
 
 /** "2024-03" is "March 2024". */

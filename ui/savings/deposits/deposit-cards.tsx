@@ -8,6 +8,7 @@ import {
 } from "../../../common/deposit-interest/stored-deposits";
 import type { FixedDeposit, RecurringDeposit } from "../../../common/records/deposits";
 import type { EntityLink } from "../../../common/records/household";
+import { counted } from "../../../common/text";
 import { formatCurrencyLong, formatCurrencyShort } from "../../shell/formats/money";
 import { PeopleCoveredRow } from "../../shell/people/covered-people";
 import { maskCurrencyForDisplay } from "../../shell/privacy/masking";
@@ -160,7 +161,7 @@ const STATUSES: Record<Maturity, (days: number | null) => ReactNode> = {
   matured: () => <StatusChip label="Matured" color="error" />,
   soon: (days) => (
     <Typography sx={[insuranceListMetricTextSx, { color: maturityColors.soon }]}>
-      {days ? `Matures in ${days} ${days === 1 ? "day" : "days"}` : "Matures today"}
+      {days ? `Matures in ${counted(days, "day")}` : "Matures today"}
     </Typography>
   ),
   later: active,

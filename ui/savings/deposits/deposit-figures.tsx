@@ -4,6 +4,7 @@ import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import type { FixedDeposit, RecurringDeposit } from "../../../common/records/deposits";
 import { insuranceListMetricTextSx } from "../../shell/records/look";
+import { together } from "../../shell/theme/together";
 import { getFdCardMetrics, getRdCardMetrics, maturityOf, payoutKindLabel } from "./card-figures";
 import { GrownAmount } from "./grown-amount";
 
@@ -28,7 +29,7 @@ export function fdFigures(deposit: FixedDeposit, moment: Date, sx?: SxProps<Them
   const payout = payoutKindLabel(payoutKind);
   if (maturityOf(deposit, moment) !== "matured")
     return [grown(payout, periodicPayoutAmount, false), maturity];
-  const look = [insuranceListMetricTextSx, sx, { color: "error.dark" }].flat() as SxProps<Theme>;
+  const look = together(insuranceListMetricTextSx, sx, { color: "error.dark" });
   return [{ label: payout, value: <Typography sx={look}>Matured</Typography> }, maturity];
 }
 

@@ -6,6 +6,7 @@ import { formatCurrencyLong, formatCurrencyShort, getReturnColor } from "../../s
 import { maskCurrencyForDisplay } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { Amount, Hint } from "../../shell/records/amount";
+import { together } from "../../shell/theme/together";
 
 interface GrownAmountProps {
   /** What the amount is, for the words under the pointer. */
@@ -26,11 +27,7 @@ export function GrownAmount(props: GrownAmountProps) {
   return (
     <Box sx={{ display: "grid", justifyItems: "start", minWidth: 0 }}>
       <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "baseline", columnGap: 0.75 }}>
-        <Amount
-          label={label}
-          value={amount}
-          sx={[fdPositiveGainColor(amount), sx].flat() as SxProps}
-        />
+        <Amount label={label} value={amount} sx={together(fdPositiveGainColor(amount), sx)} />
         {gain !== 0 && (
           <Typography component="span" sx={[gainLook, { color: getReturnColor(gain) }]}>
             ({maskCurrencyForDisplay(formatSignedCurrency(gain), isDataHidden)})

@@ -1,11 +1,11 @@
 /** What the family has in banks, what it earns, and what needs a decision. */
-
 import Typography from "@mui/material/Typography";
 import {
   computeDepositsPageSummary,
   type DepositsPageSummary,
   FD_MATURING_SOON_DAYS,
 } from "../../../common/deposit-interest/stored-deposits";
+import { counted } from "../../../common/text";
 import { formatCurrencyLong, formatCurrencyShort } from "../../shell/formats/money";
 import { maskCurrencyForDisplay } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
@@ -145,8 +145,4 @@ function NeedsAttention({ maturingSoon, matured, isLoading }: NeedsAttentionProp
         ))}
     />
   );
-}
-
-function counted(number: number, word: string): string {
-  return `${number} ${word}${number === 1 ? "" : "s"}`;
 }

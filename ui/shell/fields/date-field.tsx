@@ -6,8 +6,9 @@ import type { SxProps, Theme } from "@mui/material/styles";
 import TextField, { type TextFieldProps } from "@mui/material/TextField";
 import { useLayoutEffect, useRef, useState } from "react";
 import { MinimalistIcon } from "../icons";
+import { together } from "../theme/together";
 import { displayOf, typeDate } from "./date-text";
-import { fieldLook, placeholderLook, together } from "./form-field";
+import { fieldLook, placeholderLook } from "./form-field";
 
 const MONO = "ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, monospace";
 

@@ -6,6 +6,7 @@ import MenuItem from "@mui/material/MenuItem";
 import type { SxProps, Theme } from "@mui/material/styles";
 import TextField, { type TextFieldProps } from "@mui/material/TextField";
 import { MinimalistIcon } from "../icons";
+import { together } from "../theme/together";
 
 /** An example of what belongs there, never to be taken for what was typed. */
 export const placeholderLook = { fontSize: "0.8125rem", fontWeight: 400, opacity: 0.5 };
@@ -39,11 +40,6 @@ export function FormTextField({ slotProps, sx, ...field }: TextFieldProps) {
 const DownArrow = ({ className }: { className?: string }) => (
   <MinimalistIcon name="chevron-down" size="base" className={className} />
 );
-
-/** The look of a control, and what its user adds to it. */
-export function together(look: SxProps<Theme>, added: SxProps<Theme> | undefined): SxProps<Theme> {
-  return [look, added].flat() as SxProps<Theme>;
-}
 
 export interface Choice<Value extends string = string> {
   value: Value;

@@ -7,6 +7,7 @@ import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import { MinimalistIcon } from "../icons";
+import { together } from "../theme/together";
 
 interface EmptyStateProps {
   icon?: ReactNode;
@@ -26,7 +27,7 @@ interface EmptyStateProps {
 export function EmptyState(props: EmptyStateProps) {
   const { icon, headline, description, buttonText, action, sx } = props;
   return (
-    <Paper elevation={0} sx={[panel, ...(Array.isArray(sx) ? sx : [sx])]}>
+    <Paper elevation={0} sx={together(panel, sx)}>
       {icon ? <Box sx={largeIcon}>{icon}</Box> : <MinimalistIcon name="info" size="xl" />}
       <Typography variant="h6" component="h2" sx={{ mt: 2, textAlign: "center" }}>
         {headline}

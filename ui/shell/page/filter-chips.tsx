@@ -3,6 +3,7 @@ import Box from "@mui/material/Box";
 import Chip from "@mui/material/Chip";
 import { alpha, type SxProps, type Theme } from "@mui/material/styles";
 import { goOnWithArrows } from "../arrow-keys";
+import { together } from "../theme/together";
 
 const FILTER_CHIP_TOKENS = {
   heightPx: 28,
@@ -30,7 +31,7 @@ export function FilterChipGroup<Id extends string>(props: FilterChipGroupProps<I
       role="tablist"
       aria-label={ariaLabel}
       onKeyDown={goOnWithArrows}
-      sx={[{ display: "flex", flexWrap: "wrap", gap: 1 }, ...(Array.isArray(sx) ? sx : [sx])]}
+      sx={together({ display: "flex", flexWrap: "wrap", gap: 1 }, sx)}
     >
       {options.map((option) => (
         <Chip

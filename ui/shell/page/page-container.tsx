@@ -3,6 +3,7 @@ import Box from "@mui/material/Box";
 import type { SxProps, Theme } from "@mui/material/styles";
 import type { ReactNode } from "react";
 import { LAYOUT_CONFIG } from "../frame/layout";
+import { together } from "../theme/together";
 
 export type PageContainerVariant = "standard" | "compact" | "tight";
 
@@ -31,6 +32,5 @@ interface PageContainerProps {
 
 export function PageContainer({ children, variant = "standard", sx }: PageContainerProps) {
   const { py } = getPageContainerPadding(variant);
-  const ownStyle = Array.isArray(sx) ? sx : [sx];
-  return <Box sx={[{ ...getContentColumnSx(variant), py }, ...ownStyle]}>{children}</Box>;
+  return <Box sx={together({ ...getContentColumnSx(variant), py }, sx)}>{children}</Box>;
 }

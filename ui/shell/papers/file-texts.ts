@@ -1,6 +1,7 @@
 /** How the files of the documents vault read wherever one is shown. */
 import { alpha, type Theme } from "@mui/material/styles";
 import type { VaultDocument } from "../../../common/records/documents";
+import { counted } from "../../../common/text";
 import { formatTimeAgo } from "../formats/dates";
 
 export function formatVaultFileSize(bytes: number): string {
@@ -48,7 +49,6 @@ export const REMOVE_ATTACHMENT_EXPLAINER =
 
 /** "2 folders · 1 document" */
 export function formatDocumentsRootSummary(folders: number, documents: number): string {
-  const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? "" : "s"}`;
   return `${counted(folders, "folder")} · ${counted(documents, "document")}`;
 }
 

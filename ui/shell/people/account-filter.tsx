@@ -16,6 +16,7 @@ import {
   InlineSensitivePAN,
 } from "../privacy/sensitive-data";
 import { darkenColor } from "../theme/colours";
+import { together } from "../theme/together";
 import { themeColors } from "../theme/tokens";
 import type { FamilyAccountOption } from "./account-options";
 
@@ -53,7 +54,7 @@ export function FamilyAccountFilter(props: FamilyAccountFilterProps) {
           onClick={(event) => setAnchor(event.currentTarget)}
           startIcon={<MinimalistIcon name="users" size="sm" />}
           endIcon={<MinimalistIcon name="chevron-down" size="sm" />}
-          sx={[filterButton, ...(Array.isArray(sx) ? sx : [sx])]}
+          sx={together(filterButton, sx)}
         >
           Family Accounts ({selectedAccounts.length}/{accounts.length})
         </Button>

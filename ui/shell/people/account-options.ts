@@ -7,6 +7,7 @@ import type { InsuranceBucket } from "../../../common/records/insurance";
 import type { LoanBucket } from "../../../common/records/loans";
 import type { RetirementBucket } from "../../../common/records/retirement";
 import type { DematBucket } from "../../../common/records/stocks";
+import { byExactLetters, counted } from "../../../common/text";
 
 export interface FamilyAccountOption extends AccountSummaryBucket {
   /** What the account holds: "1 bank account · 2 FDs". */
@@ -31,24 +32,24 @@ interface ProductBuckets {
 const SECONDARY_LABELS: {
   [Product in keyof ProductBuckets]: (bucket: ProductBuckets[Product]) => string;
 } = {
-  mutualFunds: ({ folioIds }) => count(folioIds.length, "folio"),
+  mutualFunds: ({ folioIds }) => counted(folioIds.length, "folio"),
   demat: (bucket) =>
     joined([
-      count(bucket.dematAccountCount, "demat account"),
-      count(bucket.uniqueHoldingsCount, "holding"),
+      counted(bucket.dematAccountCount, "demat account"),
+      counted(bucket.uniqueHoldingsCount, "holding"),
     ]),
   deposits: ({ savingsCount, fdCount, rdCount }) =>
     joined([
-      savingsCount > 0 && count(savingsCount, "bank account"),
-      fdCount > 0 && count(fdCount, "FD"),
-      rdCount > 0 && count(rdCount, "RD"),
+      savingsCount > 0 && counted(savingsCount, "bank account"),
+      fdCount > 0 && counted(fdCount, "FD"),
+      rdCount > 0 && counted(rdCount, "RD"),
     ]) || NO_ACCOUNTS,
-  retirement: ({ accountCount }) => count(accountCount, "account"),
-  realEstate: ({ propertyCount }) => count(propertyCount, "property", "properties"),
-  goldSilver: ({ assetCount }) => count(assetCount, "holding"),
-  vehicles: ({ vehicleCount }) => count(vehicleCount, "vehicle"),
-  misc: ({ assetCount }) => count(assetCount, "asset"),
-  loans: ({ loanCount }) => count(loanCount, "loan"),
+  retirement: ({ accountCount }) => counted(accountCount, "account"),
+  realEstate: ({ propertyCount }) => counted(propertyCount, "property", "properties"),
+  goldSilver: ({ assetCount }) => counted(assetCount, "holding"),
+  vehicles: ({ vehicleCount }) => counted(vehicleCount, "vehicle"),
+  misc: ({ assetCount }) => counted(assetCount, "asset"),
+  loans: ({ loanCount }) => counted(loanCount, "loan"),
   insurance: ({ lifeCount, healthCount, vehicleCount }) =>
     joined([
       lifeCount > 0 && `${lifeCount} Life`,
@@ -58,10 +59,6 @@ const SECONDARY_LABELS: {
 };
 
 const NO_ACCOUNTS = "0 accounts";
-
-function count(number: number, one: string, many = `${one}s`): string {
-  return `${number} ${number === 1 ? one : many}`;
-}
 
 function joined(parts: (string | false)[]): string {
   return parts.filter(Boolean).join(" · ");
@@ -99,9 +96,9 @@ export function mergeRetirementBucketsForOverview(
   ppf: readonly RetirementBucket[],
   nps: readonly RetirementBucket[],
 ): FamilyAccountOption[] {
-  const counted = (word: string, buckets: readonly RetirementBucket[]) =>
+  const of = (word: string, buckets: readonly RetirementBucket[]) =>
     buckets.map((bucket): Counted => [word, bucket.accountCount, bucket]);
-  return merge([...counted("EPF", epf), ...counted("PPF", ppf), ...counted("NPS", nps)]);
+  return merge([...of("EPF", epf), ...of("PPF", ppf), ...of("NPS", nps)]);
 }
 
 /** The family accounts over gold and silver, vehicles and other assets together. */
@@ -117,12 +114,10 @@ export function mergeOtherAssetsBucketsForOverview(
   ]);
 }
 
-const byName = new Intl.Collator();
-
 /** One entry for each account that holds anything: members by name, then what belongs to nobody. */
-function merge(counted: Counted[]): FamilyAccountOption[] {
+function merge(holdings: Counted[]): FamilyAccountOption[] {
   const options = new Map<string, FamilyAccountOption>();
-  for (const [word, number, bucket] of counted) {
+  for (const [word, number, bucket] of holdings) {
     const option = options.get(bucket.identifier) ?? { ...accountOf(bucket), secondaryLabel: "" };
     options.set(bucket.identifier, option);
     option.secondaryLabel = joined([option.secondaryLabel, number > 0 && `${number} ${word}`]);
@@ -130,5 +125,5 @@ function merge(counted: Counted[]): FamilyAccountOption[] {
   const isNobodys = ({ type }: FamilyAccountOption) => Number(type === "NON_LINKED");
   return [...options.values()]
     .filter(({ secondaryLabel }) => secondaryLabel)
-    .sort((a, b) => isNobodys(a) - isNobodys(b) || byName.compare(a.name, b.name));
+    .sort((a, b) => isNobodys(a) - isNobodys(b) || byExactLetters.compare(a.name, b.name));
 }

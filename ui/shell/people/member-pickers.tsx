@@ -8,6 +8,7 @@ import { byBaseLetters } from "../../../common/text";
 import { ChipsField } from "../fields/chips-field";
 import { FormTextField } from "../fields/form-field";
 import { ChipLabelWithPrimary } from "../fields/primary-badge";
+import { together } from "../theme/together";
 
 type Member = Pick<FamilyProfile, "id" | "name">;
 
@@ -155,7 +156,7 @@ export function ProfileSingleSelect(props: ProfileSingleSelectProps) {
           MenuProps: { slotProps: { paper: { sx: { maxHeight: 320 } } } },
         },
       }}
-      sx={[Boolean(inline) && compact, isMarked && marked, props.sx].flat() as SxProps<Theme>}
+      sx={together(inline && compact, isMarked && marked, props.sx)}
     >
       {sortProfilesForSingleSelect(profiles).map(({ id, name }) => (
         <MenuItem key={id} value={id} dense={inline}>

@@ -1,6 +1,7 @@
 /** Texts that mask themselves while privacy mode is on. */
 import Typography, { type TypographyProps } from "@mui/material/Typography";
 import type { CSSProperties, ReactNode } from "react";
+import { together } from "../theme/together";
 import { getDisplayValue, MASKED_AMOUNT, type SensitiveValueType } from "./masking";
 import { usePrivacy } from "./privacy-provider";
 
@@ -12,17 +13,16 @@ interface SensitiveDataProps extends Omit<TypographyProps, "children"> {
 /** A value with a line or a cell of its own. */
 export function SensitiveData({ value, type = "text", sx, ...settings }: SensitiveDataProps) {
   const { isDataHidden } = usePrivacy();
-  const ownStyle = Array.isArray(sx) ? sx : [sx];
   if (!isDataHidden) {
     return (
-      <Typography {...settings} sx={[{ fontVariantNumeric: "tabular-nums" }, ...ownStyle]}>
+      <Typography {...settings} sx={together({ fontVariantNumeric: "tabular-nums" }, sx)}>
         {value}
       </Typography>
     );
   }
   const keepsItsShape = type === "email" || type === "pan";
   return (
-    <Typography {...settings} sx={[maskedText, ...ownStyle]}>
+    <Typography {...settings} sx={together(maskedText, sx)}>
       {keepsItsShape ? getDisplayValue(value, type, true) : MASKED_AMOUNT}
     </Typography>
   );

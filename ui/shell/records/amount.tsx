@@ -7,6 +7,7 @@ import type { ReactNode } from "react";
 import { formatCurrencyLong, formatCurrencyShort } from "../formats/money";
 import { maskCurrencyForDisplay, maskTooltipContent } from "../privacy/masking";
 import { usePrivacy } from "../privacy/privacy-provider";
+import { together } from "../theme/together";
 import { insuranceListMetricCurrencySx } from "./look";
 
 interface AmountProps {
@@ -19,11 +20,9 @@ interface AmountProps {
 
 export function Amount({ label, value, sx }: AmountProps) {
   const { isDataHidden } = usePrivacy();
-  const look = [insuranceListMetricCurrencySx, sx].flat() as SxProps<Theme>;
+  const look = together(insuranceListMetricCurrencySx, sx);
   if (value === null || value === undefined) {
-    return (
-      <Typography sx={[look, { color: "text.secondary" }].flat() as SxProps<Theme>}>—</Typography>
-    );
+    return <Typography sx={together(look, { color: "text.secondary" })}>—</Typography>;
   }
   return (
     <Box sx={{ display: "flex" }}>

@@ -4,6 +4,7 @@ import type { SxProps, Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import { InlineSensitiveIdentifier, SensitiveCurrency } from "../privacy/sensitive-data";
+import { together } from "../theme/together";
 import { insuranceDetailValueSx, insuranceFieldLabelSx, insuranceFormSectionTitleSx } from "./look";
 
 /** Side by side in equal widths; below each other where the dialog itself has no room for that. */
@@ -76,7 +77,7 @@ interface DetailProps<Value> {
 
 export function InsuranceDetailText({ children, sx }: DetailProps<ReactNode>) {
   return (
-    <Typography component="div" sx={[insuranceDetailValueSx, sx].flat() as SxProps<Theme>}>
+    <Typography component="div" sx={together(insuranceDetailValueSx, sx)}>
       {children}
     </Typography>
   );
@@ -84,12 +85,7 @@ export function InsuranceDetailText({ children, sx }: DetailProps<ReactNode>) {
 
 /** An amount as it is written, "—" too: privacy mode doesn't even tell whether there is one. */
 export function InsuranceDetailCurrency({ children, sx }: DetailProps<string>) {
-  return (
-    <SensitiveCurrency
-      value={children}
-      sx={[insuranceDetailValueSx, sx].flat() as SxProps<Theme>}
-    />
-  );
+  return <SensitiveCurrency value={children} sx={together(insuranceDetailValueSx, sx)} />;
 }
 
 export function InsuranceDetailIdentifier({ children }: { children: string }) {

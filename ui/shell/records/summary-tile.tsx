@@ -5,6 +5,7 @@ import type { SxProps, Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import { getContentCardSxNoHover } from "../page/content-card";
+import { together } from "../theme/together";
 import { insuranceSummaryMetricLabelSx, insuranceSummaryMetricValueSx } from "./look";
 
 /** As many side by side as there is room for, and never one alone on its line. */
@@ -38,11 +39,7 @@ export function SummaryTile({ label, value, caption, isLoading }: SummaryTilePro
 
 /** For a value that is words or a number. */
 export function TileValue({ children, sx }: { children: ReactNode; sx?: SxProps<Theme> }) {
-  return (
-    <Typography sx={[insuranceSummaryMetricValueSx, sx].flat() as SxProps<Theme>}>
-      {children}
-    </Typography>
-  );
+  return <Typography sx={together(insuranceSummaryMetricValueSx, sx)}>{children}</Typography>;
 }
 
 const grid = {
