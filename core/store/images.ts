@@ -15,6 +15,7 @@ import {
 import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
 import { flushFolder } from "../app/atomic-write";
+import { isDiskFull } from "../app/disk-full";
 import { logger } from "../app/log";
 import { systemClock } from "../platform/clock";
 import {
@@ -44,6 +45,7 @@ export type MaterializeResult =
   | {
       success: false;
       error: string;
+      isDiskFull?: true;
       /** The key doesn't open the image: it is damaged, or another vault's. */
       isSealed?: true;
     };
@@ -200,8 +202,12 @@ export async function materializeSealedImageToDekFile(
     image.fill(0);
     closeQuietly(memory, "Failed to close in-memory DB after materialize error");
     deleteDatabaseFiles(targetPath);
-    const failure = messageOf(error, "Unknown materialize error");
-    return { success: false, error: failure, ...(!plain && { isSealed: true }) };
+    return {
+      success: false,
+      error: messageOf(error, "Unknown materialize error"),
+      ...(isDiskFull(error) && { isDiskFull: true }),
+      ...(!plain && { isSealed: true }),
+    };
   }
 }
 
@@ -211,7 +217,8 @@ function writeOutUnderKey(from: Connection, targetPath: string, key: Uint8Array)
     from.exec(`VACUUM INTO ${textLiteral(address)}`);
   } catch (error) {
     // The engine's message may quote the address, and with it the key.
-    throw new Error(messageOf(error, "").replaceAll(address, targetPath));
+    const { code } = error as NodeJS.ErrnoException;
+    throw Object.assign(new Error(messageOf(error, "").replaceAll(address, targetPath)), { code });
   }
 }
 
@@ -237,7 +244,8 @@ export async function validateBackupDatabase(path: string, key: Uint8Array): Pro
     }
   } catch (error) {
     logger.error("❌ Backup database validation failed:", error);
-    throw new Error(`Backup database validation failed: ${messageOf(error, "Unknown error")}`);
+    const reason = messageOf(error, "Unknown error");
+    throw new Error(`Backup database validation failed: ${reason}`, { cause: error });
   } finally {
     connection?.close();
   }

@@ -5,6 +5,7 @@
  */
 import type { RestoreUnlockResult } from "../../../common/records/onboarding";
 import { ConfigService } from "../../app/config";
+import { DISK_FULL } from "../../app/disk-full";
 import { readStart } from "../../app/file-start";
 import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
@@ -161,7 +162,8 @@ async function stage(
     path,
   );
   if (staged.success) return staged.dataVersion;
-  throw new RestoreFailure(staged.isSealed ? "decrypt" : "failed");
+  if (staged.isSealed) throw new RestoreFailure("decrypt");
+  throw new Error(staged.isDiskFull ? DISK_FULL : staged.error);
 }
 
 function swapIn(undo: Undo): void {

@@ -4,6 +4,7 @@ import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
 import { auditLog, logger } from "../../app/log";
 import { EncryptionService } from "../../store/encryption";
 import { downloadIfThere, findBoard, type OpenDrive } from "../../sync/cloud-vault";
+import { messageOf } from "../answering";
 import { SecureWipeService } from "../secure-memory";
 import { keyOfTypedPassword } from "../typed-password";
 import { isVaultInUse } from "../unfinished-vault";
@@ -52,7 +53,7 @@ export async function unlockWithMasterPassword(password: string): Promise<Restor
     if (reason === "wrongPassword") logger.info("Restore: the password doesn't open the vault");
     else logger.error("Restore: the vault was not unlocked", reason, error);
     audit({ success: false, reason });
-    const isFull = reason === "failed" && hasNoRoom();
+    const isFull = reason === "failed" && (messageOf(error) === DISK_FULL || hasNoRoom());
     return { success: false, reason, error: isFull ? DISK_FULL : SENTENCES[reason] };
   } finally {
     isUnlocking = false;

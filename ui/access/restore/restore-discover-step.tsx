@@ -143,7 +143,7 @@ async function discover(): Promise<DiscoverVaultsResult> {
 function Searching() {
   return (
     <Box role="status" sx={{ display: "flex", alignItems: "center", gap: 2 }}>
-      <CircularProgress size={36} aria-hidden />
+      <CircularProgress size={36} aria-hidden sx={{ flexShrink: 0 }} />
       <Typography>Searching for your Zelvanti in Google Drive</Typography>
     </Box>
   );
