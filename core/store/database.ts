@@ -287,6 +287,11 @@ export class DatabaseService {
     return this.images.run("checkSealedFile", path, backupKey);
   }
 
+  /** Work on a whole image will follow soon, and begins sooner then. */
+  expectImage(): void {
+    this.images.warmUp();
+  }
+
   /** Takes the image's memory over: the caller's buffer is empty afterwards. */
   async materializeSealedImageToDekFile(
     image: Buffer,

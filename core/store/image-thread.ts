@@ -16,6 +16,8 @@ export type FromThread =
 
 export class ImageThread {
   private thread: Worker | null = null;
+  /** Started already, and waiting for its work. */
+  private next: Worker | null = null;
   private last: Promise<unknown> = Promise.resolve();
 
   /**
@@ -31,6 +33,19 @@ export class ImageThread {
     return work as Promise<Awaited<ReturnType<ImageWork[Name]>>>;
   }
 
+  /** A thread takes a while to start: for whoever knows that there will be work. */
+  warmUp(): void {
+    if (this.next) return;
+    const thread = startThread();
+    this.next = thread;
+    const forget = () => {
+      if (this.next === thread) this.next = null;
+    };
+    thread.on("error", forget).on("exit", forget);
+    // It may never get any work, and keeps nobody from ending.
+    thread.unref();
+  }
+
   /** What is going on fails, and leaves the thread as soon as the engine lets it. */
   stop(): void {
     void this.thread?.terminate();
@@ -44,9 +59,9 @@ export class ImageThread {
     const args = given.map((arg) => (arg instanceof Uint8Array ? Uint8Array.from(arg) : arg));
     const memory = args.map((arg) => (arg instanceof Uint8Array ? arg.buffer : arg));
     const moved = memory.filter((part) => part instanceof ArrayBuffer);
-    const program = join(platform().application.folders.application, "core", "image-thread.js");
-    // What this process was started with needn't make sense over there.
-    const thread = new Worker(program, { execArgv: [] });
+    const thread = this.next ?? startThread();
+    this.next = null;
+    thread.ref();
     this.thread = thread;
     thread.postMessage({ name, args }, moved);
     return new Promise((resolve, reject) => {
@@ -69,4 +84,10 @@ export class ImageThread {
       });
     });
   }
+}
+
+function startThread(): Worker {
+  const program = join(platform().application.folders.application, "core", "image-thread.js");
+  // What this process was started with needn't make sense over there.
+  return new Worker(program, { execArgv: [] });
 }

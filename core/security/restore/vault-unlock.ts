@@ -2,6 +2,7 @@
 import type { RestoreUnlockResult } from "../../../common/records/onboarding";
 import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
 import { auditLog, logger } from "../../app/log";
+import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import { downloadIfThere, findBoard, type OpenDrive } from "../../sync/cloud-vault";
 import { messageOf } from "../answering";
@@ -95,6 +96,7 @@ async function downloadVault(
   const salt = payload.salt.trim();
   const wrappedBackupKey = Buffer.from(payload.key.trim(), "base64");
   if (wrappedBackupKey.length === 0) throw new Error("The bundle holds no backup key");
+  DatabaseService.getInstance().expectImage();
   const passwordKey = await keyOfTypedPassword(password, salt, wrappedBackupKey);
   secrets.push(passwordKey);
   const backupKey = openBackupKey(wrappedBackupKey, passwordKey);
