@@ -26,11 +26,12 @@ import { detectMimeType } from "./file-types";
 /** Neither new nor reactivated: the vault had it already. */
 interface StoredDocument {
   documentId: string;
-  /** The row id. */
-  docId: number;
   isNew: boolean;
   reactivated: boolean;
 }
+
+/** Puts a document where it belongs, in the transaction that adds it: it comes whole or not at all. */
+type Place = (docId: number, documentId: string) => void;
 
 interface PickedFile {
   name: string;
@@ -53,15 +54,12 @@ export async function readPickedFile(path: string): Promise<PickedFile> {
   return { name: basename(path), content };
 }
 
-/**
- * Into the vault's root; one that was there already stays where it is. Nothing here waits, or two
- * drops of one file would make two documents.
- */
-export function createDocument(file: PickedFile): StoredDocument {
+/** Nothing here waits, or two drops of one file would make two documents. */
+export function createDocument(file: PickedFile, place: Place): StoredDocument {
   return withBackupKey((key) => {
     if (!key) throw new Refusal("User not authenticated");
     const { contentHash, row } = findStored(file);
-    return row ? keep(row, file, key) : add(file, contentHash, key);
+    return row ? keep(row, file, key, place) : add(file, contentHash, key, place);
   });
 }
 
@@ -78,20 +76,27 @@ function findStored({ name, content }: PickedFile): { contentHash: string; row?:
   }
 }
 
-function add({ name, content }: PickedFile, contentHash: string, key: Buffer): StoredDocument {
+function add(
+  { name, content }: PickedFile,
+  contentHash: string,
+  key: Buffer,
+  place: Place,
+): StoredDocument {
   const documentId = EncryptionService.getInstance().generateUUID();
   const localPath = `${documentId}.enc`;
   if (hasDocumentFile(localPath)) throw new Refusal("File path collision detected");
   writeSealed(localPath, content, key);
-  let docId: number;
   try {
-    docId = documents.create({
-      doc_uuid: documentId,
-      local_path: localPath,
-      original_filename: name,
-      file_size_bytes: content.length,
-      mime_type: detectMimeType(name, content),
-      content_hash: contentHash,
+    inTransaction(() => {
+      const id = documents.create({
+        doc_uuid: documentId,
+        local_path: localPath,
+        original_filename: name,
+        file_size_bytes: content.length,
+        mime_type: detectMimeType(name, content),
+        content_hash: contentHash,
+      });
+      place(id, documentId);
     });
   } catch (error) {
     removeFile(localPath);
@@ -99,12 +104,17 @@ function add({ name, content }: PickedFile, contentHash: string, key: Buffer): S
   }
   auditLog("DOCUMENT_ADDED", { documentId, filename: name, fileSize: content.length });
   logger.info(`Document created successfully: ${documentId} (${name})`);
-  return { documentId, docId, isNew: true, reactivated: false };
+  return { documentId, isNew: true, reactivated: false };
 }
 
 /** The picked file is the chance to mend a damaged or missing one of the vault. */
-function keep(row: DocumentRow, { name, content }: PickedFile, key: Buffer): StoredDocument {
-  const { id: docId, doc_uuid: documentId, local_path: localPath } = row;
+function keep(
+  row: DocumentRow,
+  { name, content }: PickedFile,
+  key: Buffer,
+  place: Place,
+): StoredDocument {
+  const { id, doc_uuid: documentId, local_path: localPath } = row;
   const reactivated = row.status === "deleted";
   if (!holds(localPath, content, key)) {
     logger.warn(`The file of document ${documentId} is missing or damaged. Recreating file.`);
@@ -113,26 +123,31 @@ function keep(row: DocumentRow, { name, content }: PickedFile, key: Buffer): Sto
     writeSealed(localPath, content, key);
   }
   if (reactivated) {
-    bringBack(row);
+    bringBack(row, place);
     const fileSize = content.length;
     auditLog("DOCUMENT_ADDED", { documentId, filename: name, fileSize, reactivated });
     logger.info(`Document reactivated: ${documentId} (${name})`);
-  } else logger.info(`Document already exists: ${documentId} (${name})`);
-  return { documentId, docId, isNew: false, reactivated };
+  } else {
+    inTransaction(() => place(id, documentId));
+    logger.info(`Document already exists: ${documentId} (${name})`);
+  }
+  return { documentId, isNew: false, reactivated };
 }
 
-function bringBack({ id, doc_uuid: documentId }: DocumentRow): void {
-  const change = DatabaseService.getInstance()
-    .getDatabase()
-    .transaction(() => {
+function bringBack({ id, doc_uuid: documentId }: DocumentRow, place: Place): void {
+  try {
+    inTransaction(() => {
       documents.updateStatus(id, "active");
       sendAgain(documentId);
+      place(id, documentId);
     });
-  try {
-    change();
   } catch (error) {
     refuse("Failed to reactivate document", error);
   }
+}
+
+function inTransaction<Answer>(work: () => Answer): Answer {
+  return DatabaseService.getInstance().getDatabase().transaction(work)();
 }
 
 function sendAgain(documentId: string): void {

@@ -40,8 +40,7 @@ export async function addToVault(
     if (!checkWriteAllowed(askingWindow())) return BLOCKED;
     // It may have been deleted while the file was read.
     checkFolder(folderId);
-    const { documentId, docId, isNew, reactivated } = createDocument(file);
-    inTransaction(() => {
+    const { documentId, isNew, reactivated } = createDocument(file, (docId, documentId) => {
       documents.updateFolderId(docId, folderId);
       checkSync(DocumentSyncService.getInstance().ensureSyncRecordsExist(documentId));
     });

@@ -128,9 +128,14 @@ describe("a file that is added", () => {
     expect(await addToVault(join(path, ".."), null)).toEqual(refusal("File not found"));
     expect(await addToVault(path, 7)).toEqual(refusal("Folder not found."));
 
-    db.exec("CREATE TRIGGER full BEFORE INSERT ON documents BEGIN SELECT RAISE(ABORT, 'x'); END");
-    expect(await addToVault(path, null)).toEqual(refusal("Failed to save document metadata"));
-    db.exec("DROP TRIGGER full");
+    const deeds = folder("Deeds");
+    for (const write of ["INSERT", "UPDATE"]) {
+      db.exec(
+        `CREATE TRIGGER full BEFORE ${write} ON documents BEGIN SELECT RAISE(ABORT, 'x'); END`,
+      );
+      expect(await addToVault(path, deeds)).toEqual(refusal("Failed to save document metadata"));
+      db.exec("DROP TRIGGER full");
+    }
     SessionManager.getInstance().clearBackupKeys();
     expect(await addToVault(path, null)).toEqual(refusal("User not authenticated"));
     expect(documentFiles()).toEqual([]);
