@@ -81,6 +81,15 @@ test("a scheme that can't be written undoes no other", async () => {
   expect(KNOWN.map((isin) => schemes.getSchemeByIsin(isin)?.nav)).toEqual([5, 92.4518]);
 });
 
+test("a full disk is called by its name", async () => {
+  store(KNOWN[0]!);
+  vi.spyOn(SchemeRepository.prototype, "updateSchemes").mockImplementation(() => {
+    throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
+  });
+  const message = "Your disk is full. Free up some space and try again.";
+  expect(await updateAllNavs()).toEqual({ success: false, message });
+});
+
 test("writes nothing once another computer has taken over", async () => {
   store(...KNOWN);
   vi.mocked(AppModeService.getInstance().canWrite).mockReturnValue(false);

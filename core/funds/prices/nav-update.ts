@@ -1,5 +1,6 @@
 /** Brings the NAVs of all stored schemes up to date. */
 import { logger } from "../../app/log";
+import { sentenceOf } from "../../app/refusal";
 import { AppModeService } from "../../sync/app-mode";
 import { SchemeRepository } from "../store/schemes";
 import { getSchemeDetailsBatch } from "./scheme-details";
@@ -29,7 +30,8 @@ export async function updateAllNavs(): Promise<NavUpdateResult> {
     return { success, message: describe(updated, failed) };
   } catch (error) {
     logger.error("NAV update failed", error);
-    return { success: false, message: "Could not complete NAV update. Please try again." };
+    const message = sentenceOf(error, "Could not complete NAV update. Please try again.");
+    return { success: false, message };
   }
 }
 
