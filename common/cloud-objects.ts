@@ -19,4 +19,3 @@ export const METADATA_DATABASE_TYPE = "buffer";
 
 // How a computer appears to the others when its system tells neither name nor kind.
 export const UNKNOWN_DEVICE_NAME = "Unknown device";
-export const UNKNOWN_DEVICE_PLATFORM = "Unknown";

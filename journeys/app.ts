@@ -142,6 +142,12 @@ export class RunningApp {
     await this.page.waitForFunction("globalThis.zelvanti !== undefined");
   }
 
+  /** Shows the page of this address, as it is when the window has just been loaded. */
+  async open(address: string): Promise<void> {
+    await this.page.goto(`https://app.zelvanti.local/index.html#${address}`);
+    await this.page.reload();
+  }
+
   /** Calls an operation as a page does: through the real bridge. */
   async call<Answer = unknown>(operation: string, ...args: unknown[]): Promise<Answer> {
     return (await this.page.evaluate(

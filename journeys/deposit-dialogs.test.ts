@@ -10,7 +10,7 @@ let page: Page;
 beforeAll(async () => {
   app = await launch({ vault: "household" });
   page = app.page;
-  await page.evaluate("location.hash = '#/assets/deposits'");
+  await app.open("/assets/deposits");
   await page.getByRole("heading", { name: "Bank & Deposits" }).waitFor();
 });
 afterAll(() => app?.close());

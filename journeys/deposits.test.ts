@@ -16,8 +16,7 @@ beforeAll(async () => {
 afterAll(() => app?.close());
 
 async function open() {
-  await page.goto("https://app.zelvanti.local/index.html#/assets/deposits");
-  await page.reload();
+  await app.open("/assets/deposits");
   await page.getByRole("heading", { name: "Bank & Deposits" }).waitFor();
 }
 
@@ -147,6 +146,8 @@ test("a bank account stays while a deposit needs it, and the question too", asyn
 });
 
 test("a double click is one click, wherever the second one falls", async () => {
+  // The last menu catches what is clicked for as long as it fades.
+  await expect.poll(() => page.locator(".MuiModal-root").count()).toBe(0);
   const card = page.locator("[id^=record-]").filter({ has: button("House") });
   const { x, y } = (await card.boundingBox())!;
   const secondClick = async () => {

@@ -16,8 +16,7 @@ afterAll(() => app?.close());
 
 beforeEach(async () => {
   page = app.page;
-  await page.goto("https://app.zelvanti.local/index.html#/");
-  await page.reload();
+  await app.open("/");
   await page.getByRole("heading", { name: "Net Worth" }).waitFor();
 });
 

@@ -78,12 +78,7 @@ export function growByQuarters(amount: Decimal, rate: Decimal, quarters: number)
   return value;
 }
 
-export function compoundQuarterly(
-  principal: Decimal,
-  rate: number,
-  start: Date,
-  end: Date,
-): Decimal {
+function compoundQuarterly(principal: Decimal, rate: number, start: Date, end: Date): Decimal {
   if (principal.lte(0) || differenceInCalendarDays(end, start) <= 0) return principal;
   const { completedQuarters, brokenDays } = splitQuartersAndBrokenDays(start, end);
   const quarterlyRate = new Decimal(rate).div(100).div(4);
@@ -105,7 +100,7 @@ export function equivalentMonthlyRate(rate: number): number {
   return rate === 0 ? 0 : (1 + rate / 400) ** (1 / 3) - 1;
 }
 
-export function estimatePeriodicPayout(
+function estimatePeriodicPayout(
   principal: number,
   rate: number,
   payout: "monthly" | "quarterly",
@@ -115,7 +110,7 @@ export function estimatePeriodicPayout(
   return wholeRupees(amount.times(equivalentMonthlyRate(rate)));
 }
 
-export function estimatePayoutTotalInterest(
+function estimatePayoutTotalInterest(
   principal: number,
   rate: number,
   start: Date,
@@ -135,7 +130,7 @@ function simpleInterest(amount: Decimal, rate: number, days: number): Decimal {
   return amount.times(new Decimal(rate).div(100)).times(days).div(DAYS_PER_YEAR);
 }
 
-export function resolveWindow(
+function resolveWindow(
   input: Pick<FdInterestInput, "investmentDate" | "maturityDate" | "tenure">,
 ):
   | { ok: true; investmentDate: string; maturityDate: string; tenure: Tenure; tenureDays: number }

@@ -84,7 +84,7 @@ export function calculateRdSchedule(
  * The formula of the Indian Banks' Association, for whole quarters only: the first instalment earns
  * interest for all months, the last for one.
  */
-export function ibaMaturityAmount(
+function ibaMaturityAmount(
   installment: number,
   rate: number,
   installments: number,
@@ -100,7 +100,7 @@ export function ibaMaturityAmount(
   return divisor.eq(0) ? paidIn : new Decimal(installment).times(growth).div(divisor);
 }
 
-export function sumInstallmentsAtMonthlyRate(
+function sumInstallmentsAtMonthlyRate(
   installment: number,
   rate: number,
   dates: string[],

@@ -52,7 +52,7 @@ export function parseFdPayout(value: string | null | undefined): PayoutType | "u
   return PAYOUT_TYPES.find((payout) => payout === value) ?? "unknown";
 }
 
-export function readTenure(deposit: StoredTenure): Tenure {
+function readTenure(deposit: StoredTenure): Tenure {
   return normalizeTenure({
     years: deposit.tenure_years ?? 0,
     months: deposit.tenure_months ?? 0,

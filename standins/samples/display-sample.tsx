@@ -12,8 +12,7 @@ import { InsurancePolicyCardMenu } from "../../ui/shell/records/card-menu";
 import { useSnackbar } from "../../ui/shell/snackbar";
 import { family } from "./family";
 import type { Sample } from "./page";
-import { Kept } from "./people-sample";
-import { State, States } from "./state";
+import { Kept, State, States } from "./state";
 
 const segments = (values: Record<string, number>) =>
   Object.entries(values).map(([label, value]) => ({ id: label, label, value }));

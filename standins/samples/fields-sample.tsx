@@ -2,8 +2,7 @@ import { DateInputWithPicker } from "../../ui/shell/fields/date-field";
 import { ChoiceField, FormTextField } from "../../ui/shell/fields/form-field";
 import { EntityChipMultiSelect } from "../../ui/shell/fields/record-picker";
 import type { Sample } from "./page";
-import { Kept } from "./people-sample";
-import { State, States } from "./state";
+import { Kept, State, States } from "./state";
 
 const vehicles = [
   { id: 1, name: "Maruti Swift", plate: "KA 01 AB 1234" },

@@ -1,6 +1,6 @@
 import Button from "@mui/material/Button";
 import Paper from "@mui/material/Paper";
-import { type ReactNode, useState } from "react";
+import { useState } from "react";
 import type { AccountSummaryBucket } from "../../common/records/household";
 import { FamilyAccountCardRow } from "../../ui/shell/people/account-card-row";
 import { FamilyAccountFilter } from "../../ui/shell/people/account-filter";
@@ -10,16 +10,7 @@ import { ProfileMultiSelect, ProfileSingleSelect } from "../../ui/shell/people/m
 import { useSnackbar } from "../../ui/shell/snackbar";
 import { family } from "./family";
 import type { Sample } from "./page";
-import { State, States } from "./state";
-
-/** Keeps what a control without a state of its own is given. */
-export function Kept<Value>(props: {
-  initial: Value;
-  children(value: Value, setValue: (value: Value) => void): ReactNode;
-}) {
-  const [value, setValue] = useState(props.initial);
-  return props.children(value, setValue);
-}
+import { Kept, State, States } from "./state";
 
 const bucket = (name: string, folios: number, metadata: AccountSummaryBucket["metadata"] = {}) => ({
   identifier: name,

@@ -1,7 +1,7 @@
 /** Sets the states of a control side by side, each under its name. */
 import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 
 export function States({ children }: { children: ReactNode }) {
   return (
@@ -27,4 +27,13 @@ export function State({ name, children }: { name: string; children: ReactNode })
       <Box sx={{ display: "grid", gap: 2 }}>{children}</Box>
     </Box>
   );
+}
+
+/** Keeps what a control without a state of its own is given. */
+export function Kept<Value>(props: {
+  initial: Value;
+  children(value: Value, setValue: (value: Value) => void): ReactNode;
+}) {
+  const [value, setValue] = useState(props.initial);
+  return props.children(value, setValue);
 }

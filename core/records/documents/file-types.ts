@@ -44,7 +44,7 @@ export function detectMimeType(name: string, content: Uint8Array): string {
   return mimeType;
 }
 
-export function detectMimeTypeFromExtension(name: string): string {
+function detectMimeTypeFromExtension(name: string): string {
   const extension = name.slice(name.lastIndexOf(".")).toLowerCase();
   const known = Object.hasOwn(BY_EXTENSION, extension) && BY_EXTENSION[extension];
   return known || "application/octet-stream";

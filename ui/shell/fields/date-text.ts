@@ -5,13 +5,13 @@
 import { format, isValid, parse } from "date-fns";
 import { formatIsoDate, parseIsoDateOnly } from "../../../common/dates";
 
-export const DISPLAY_FORMAT = "dd/MM/yyyy";
+const DISPLAY_FORMAT = "dd/MM/yyyy";
 
-export function digitsOnly(text: string): string {
+function digitsOnly(text: string): string {
   return text.replace(/[^0-9]/g, "");
 }
 
-export function slashCount(text: string): number {
+function slashCount(text: string): number {
   return text.split("/").length - 1;
 }
 
@@ -21,28 +21,28 @@ function groupsOf(text: string): string[] {
 }
 
 /** "1203" is "12/03" */
-export function formatDigitsBetweenGroupsOnly(text: string): string {
+function formatDigitsBetweenGroupsOnly(text: string): string {
   return groupsOf(text).join("/");
 }
 
 /** "1203" is "12/03/", ready for the year */
-export function formatDigitsWithTrailingSegmentDelimiters(text: string): string {
+function formatDigitsWithTrailingSegmentDelimiters(text: string): string {
   const grouped = formatDigitsBetweenGroupsOnly(text);
   return grouped.length === 2 || grouped.length === 5 ? `${grouped}/` : grouped;
 }
 
-export function digitCountBeforeCaret(text: string, caret: number): number {
+function digitCountBeforeCaret(text: string, caret: number): number {
   return digitsOnly(text.slice(0, Math.max(0, caret))).length;
 }
 
 /** Behind the n-th digit, and behind the slash that follows it. */
-export function caretIndexAfterDigits(text: string, n: number): number {
+function caretIndexAfterDigits(text: string, n: number): number {
   const wanted = Math.min(n, digitsOnly(text).length);
   if (wanted <= 0) return 0;
   return text.match(new RegExp(`^(?:[^0-9]*[0-9]){${wanted}}/*`))?.[0].length ?? text.length;
 }
 
-export function parseDisplayFormat(text: string): Date | null {
+function parseDisplayFormat(text: string): Date | null {
   const digits = digitsOnly(text);
   if (digits.length !== 8) return null;
   const date = parse(formatDigitsBetweenGroupsOnly(digits), DISPLAY_FORMAT, new Date(0));

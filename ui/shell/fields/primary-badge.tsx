@@ -3,7 +3,7 @@ import Box from "@mui/material/Box";
 import Chip from "@mui/material/Chip";
 import type { ReactNode } from "react";
 
-export const PRIMARY_MEMBER_LABEL = "Primary";
+const PRIMARY_MEMBER_LABEL = "Primary";
 
 export function PrimaryBadge() {
   return (

@@ -105,7 +105,7 @@ export function NoteToolbar({ editor, isThin, isHidden }: NoteToolbarProps) {
   );
 }
 
-export function HeadingGlyph({ label }: { label: "H1" | "H2" }) {
+function HeadingGlyph({ label }: { label: "H1" | "H2" }) {
   return (
     <Box
       component="span"

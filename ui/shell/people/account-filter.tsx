@@ -169,7 +169,7 @@ function SecondLine({
   );
 }
 
-export function renderSecondaryLabel({ secondaryIdentifier, secondaryLabel }: FamilyAccountOption) {
+function renderSecondaryLabel({ secondaryIdentifier, secondaryLabel }: FamilyAccountOption) {
   if (!secondaryIdentifier) return secondaryLabel;
   const { type, value } = secondaryIdentifier;
   const Masked = type === "pan" ? InlineSensitivePAN : InlineSensitiveEmail;

@@ -101,7 +101,7 @@ function helperTextFor(markPrimary: boolean): string {
   return markPrimary ? `${several} The first is primary for family filtering.` : several;
 }
 
-export function sortProfilesForSingleSelect<Profile extends Member>(
+function sortProfilesForSingleSelect<Profile extends Member>(
   profiles: readonly Profile[],
 ): Profile[] {
   return [...profiles].sort((a, b) => byBaseLetters.compare(a.name, b.name));

@@ -178,7 +178,7 @@ export function draftOf(form: AnyForm, entry: object): AnyValues {
   return { ...draft, notes: normalizeNoteBodyForEditor(record.notes), ...others };
 }
 
-export function allFields(form: AnyForm): AnyField[] {
+function allFields(form: AnyForm): AnyField[] {
   return form.fields.flat() as AnyField[];
 }
 
