@@ -23,18 +23,16 @@ import {
 } from "react";
 import { MinimalistIcon } from "../icons";
 import { fieldLook, placeholderLook } from "./form-field";
-
-export interface PickedChip {
-  id: number;
-  /** Names it to whoever can't see the chip. */
-  name: string;
-  label: ReactNode;
-}
+import { ChipLabelWithPrimary } from "./primary-badge";
 
 interface ChipsFieldProps {
   label: string;
-  chips: readonly PickedChip[];
-  onRemove(id: number): void;
+  /** The ids of what is picked, in that order. */
+  value: readonly number[];
+  nameOf(id: number): string;
+  onChange(ids: number[]): void;
+  /** Marks the first one. */
+  markPrimary: boolean;
   emptyHint: string;
   helperText?: ReactNode;
   disabled?: boolean;
@@ -48,7 +46,7 @@ interface ChipsFieldProps {
 }
 
 export function ChipsField(props: ChipsFieldProps) {
-  const { label, chips, emptyHint, helperText, disabled, readOnly, required } = props;
+  const { label, value, nameOf, emptyHint, helperText, disabled, readOnly, required } = props;
   const [isOpen, setOpen] = useState(false);
   const field = useRef<HTMLDivElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
@@ -74,15 +72,16 @@ export function ChipsField(props: ChipsFieldProps) {
         notched
         label={label}
         onClick={() => canOpen && setOpen(true)}
-        startAdornment={chips.map((chip) => (
-          <PickedChipView
-            key={chip.id}
-            chip={chip}
+        startAdornment={value.map((id, at) => (
+          <PickedChip
+            key={id}
+            name={nameOf(id)}
+            isPrimary={props.markPrimary && at === 0}
             isFixed={isFixed}
             isDisabled={Boolean(disabled)}
             onRemove={() => {
               hasRemoved.current = true;
-              props.onRemove(chip.id);
+              props.onChange(value.filter((picked) => picked !== id));
             }}
           />
         ))}
@@ -95,7 +94,7 @@ export function ChipsField(props: ChipsFieldProps) {
             describedBy: `${labelId} ${valueId}`,
             children: (
               <span id={valueId} style={{ ...placeholderLook, marginLeft: 4 }}>
-                {chips.length === 0 && emptyHint}
+                {value.length === 0 && emptyHint}
               </span>
             ),
           } as object,
@@ -183,21 +182,22 @@ function Opener({ canOpen, isOpen, describedBy, children, ...rest }: OpenerProps
   );
 }
 
-interface PickedChipViewProps {
-  chip: PickedChip;
+interface PickedChipProps {
+  name: string;
+  isPrimary: boolean;
   isFixed: boolean;
   isDisabled: boolean;
   onRemove(): void;
 }
 
-function PickedChipView({ chip, isFixed, isDisabled, onRemove }: PickedChipViewProps) {
+function PickedChip({ name, isPrimary, isFixed, isDisabled, onRemove }: PickedChipProps) {
   const label = (
     <Box component="span" sx={{ display: "flex", alignItems: "center", gap: 0.25 }}>
-      {chip.label}
+      <ChipLabelWithPrimary label={name} isPrimary={isPrimary} />
       {!isFixed && (
         <IconButton
           size="small"
-          aria-label={`Remove ${chip.name}`}
+          aria-label={`Remove ${name}`}
           onClick={onRemove}
           sx={{ p: 0.625, mr: -1.125, my: -0.5 }}
         >

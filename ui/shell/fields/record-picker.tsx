@@ -6,7 +6,6 @@ import { alpha, type Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { type IconName, MinimalistIcon } from "../icons";
 import { ChipsField } from "./chips-field";
-import { ChipLabelWithPrimary } from "./primary-badge";
 
 interface EntityChipMultiSelectProps<Item> {
   label: string;
@@ -50,12 +49,10 @@ export function EntityChipMultiSelect<Item>(props: EntityChipMultiSelectProps<It
       required={props.required}
       isFull={maxSelection !== undefined && value.length >= maxSelection}
       maxMenuHeight={380}
-      chips={value.map((id, at) => ({
-        id,
-        name: nameOf(id),
-        label: <ChipLabelWithPrimary label={nameOf(id)} isPrimary={markPrimary && at === 0} />,
-      }))}
-      onRemove={(removed) => onChange(value.filter((id) => id !== removed))}
+      value={value}
+      nameOf={nameOf}
+      onChange={onChange}
+      markPrimary={markPrimary}
     >
       {(closeMenu) => [
         items.length === 0 && (

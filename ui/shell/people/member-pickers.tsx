@@ -7,7 +7,6 @@ import type { FamilyProfile } from "../../../common/records/family";
 import { byBaseLetters } from "../../../common/text";
 import { ChipsField } from "../fields/chips-field";
 import { FormTextField } from "../fields/form-field";
-import { ChipLabelWithPrimary } from "../fields/primary-badge";
 import { together } from "../theme/together";
 
 type Member = Pick<FamilyProfile, "id" | "name">;
@@ -56,12 +55,10 @@ export function ProfileMultiSelect({
       readOnly={readOnly}
       emptyHint={emptyHint}
       helperText={helperText}
-      chips={value.map((id, at) => ({
-        id,
-        name: nameOf(id),
-        label: <ChipLabelWithPrimary label={nameOf(id)} isPrimary={markPrimary && at === 0} />,
-      }))}
-      onRemove={(removed) => onChange(value.filter((id) => id !== removed))}
+      value={value}
+      nameOf={nameOf}
+      onChange={onChange}
+      markPrimary={markPrimary}
     >
       {(closeMenu) => [
         ...unpicked.map(({ id, name }) => (
