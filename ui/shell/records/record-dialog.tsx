@@ -10,29 +10,15 @@ import DialogActions from "@mui/material/DialogActions";
 import DialogTitle from "@mui/material/DialogTitle";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
-import { useEffect, useId, useState } from "react";
-import { isWriteBlocked } from "../../../common/bridge/write-blocked";
+import { useId, useState } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
 import { capitalized } from "../../../common/text";
 import { logger } from "../bridge/logger";
 import { useFocusAfter } from "../focus-return";
-import { useLatestAnswer } from "../latest-answer";
 import { AddMemberModal } from "../people/add-member-modal";
-import { useSnackbar } from "../snackbar";
+import { type RecordDialogMode, useOpenRecord } from "./open-record";
 import { RecordDetails, RecordFields } from "./record-fields";
-import {
-  type AnyForm,
-  type AnyValues,
-  draftOf,
-  emptyDraft,
-  type MemberField,
-  problemOf,
-  type RecordForm,
-  recordOf,
-  type StoredRecord,
-} from "./record-form";
-
-export type RecordDialogMode = "add" | "edit" | "view";
+import type { AnyForm, AnyValues, MemberField, RecordForm, StoredRecord } from "./record-form";
 
 interface RecordDialogProps<
   Row extends StoredRecord,
@@ -72,85 +58,20 @@ interface AnyDialogProps
 }
 
 function OpenDialog(props: AnyDialogProps) {
-  const { form, recordId, profiles, onSaved, onFailed, onClose, onProfilesRefresh } = props;
-  const [mode, setMode] = useState(props.mode);
-  const [draft, setDraft] = useState(() => ({ ...emptyDraft(form), ...props.start }) as AnyValues);
-  const [state, setState] = useState<"loading" | "unloaded" | "ready" | "saving">(
-    props.mode === "add" ? "ready" : "loading",
-  );
-  const [problem, setProblem] = useState("");
+  const { form, recordId, profiles, onClose, onProfilesRefresh } = props;
+  const { mode, draft, state, problem, change, save, edit } = useOpenRecord(props);
   const [newMembers, setNewMembers] = useState<FamilyProfile[]>([]);
   const [lacksMember, setLacksMember] = useState<MemberField | null>(null);
-  const { showSnackbar } = useSnackbar();
-  const latest = useLatestAnswer();
   const isSaving = state === "saving";
   const saveButton = useFocusAfter<HTMLButtonElement>(isSaving);
   const titleId = useId();
   const texts = form.texts(draft);
   const { called, calledShort = called } = form;
-  const cantBe = (done: string) => `Unable to ${done} ${called}.`;
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, since each record has its own dialog
-  useEffect(() => {
-    if (mode === "add") return;
-    const fail = (reason: string | undefined) => {
-      setState("unloaded");
-      setProblem(reason || cantBe("load"));
-      onFailed?.();
-    };
-    if (recordId === undefined) return fail(undefined);
-    latest.ask(
-      form.load(recordId),
-      (answer) => {
-        if (!answer.success) return fail(answer.error);
-        setDraft(draftOf(form, answer));
-        setState("ready");
-      },
-      (error) => fail(reasonOf(error)),
-    );
-  }, []);
-
-  const changeBy = (changesOf: (last: AnyValues) => Partial<AnyValues>) =>
-    setDraft((last) => {
-      const next = { ...last, ...changesOf(last) } as AnyValues;
-      return form.follow?.(next, last) ?? next;
-    });
-
-  const save = () => {
-    const complete = form.complete?.(draft) ?? draft;
-    setDraft(complete);
-    const broken = problemOf(form, complete);
-    setProblem(broken ?? "");
-    if (broken) return;
-    setState("saving");
-    const fail = (reason: string | undefined) => {
-      setProblem(reason || cantBe(mode === "add" ? "create" : "update"));
-      onFailed?.();
-    };
-    const record = recordOf(form, complete);
-    latest.ask(
-      mode === "add"
-        ? form.create(record, complete)
-        : form.update(recordId as number, record, complete),
-      (answer) => {
-        setState("ready");
-        if (isWriteBlocked(answer)) return;
-        if (!answer.success) return fail(answer.error);
-        showSnackbar(mode === "add" ? texts.added : `${capitalized(called)} updated.`, "success");
-        onSaved();
-        onClose();
-      },
-      (error) => {
-        setState("ready");
-        fail(reasonOf(error));
-      },
-    );
-  };
 
   const addMember = (member: FamilyProfile) => {
     if (lacksMember) {
       const { picked, kind } = lacksMember;
-      changeBy(({ [picked]: ids }) => ({
+      change(({ [picked]: ids }) => ({
         [picked]: kind === "member" ? [member.id] : [...new Set([...(ids as number[]), member.id])],
       }));
     }
@@ -210,7 +131,7 @@ function OpenDialog(props: AnyDialogProps) {
           ) : (
             <RecordFields
               {...fields}
-              change={(changes) => changeBy(() => changes)}
+              change={(changes) => change(() => changes)}
               onCreateMember={setLacksMember}
             />
           )}
@@ -221,12 +142,7 @@ function OpenDialog(props: AnyDialogProps) {
           {isView ? "Close" : "Cancel"}
         </Button>
         {isView ? (
-          <Button
-            key="edit"
-            variant="contained"
-            disabled={state !== "ready"}
-            onClick={() => setMode("edit")}
-          >
+          <Button key="edit" variant="contained" disabled={state !== "ready"} onClick={edit}>
             Edit
           </Button>
         ) : (
@@ -252,11 +168,6 @@ function OpenDialog(props: AnyDialogProps) {
       )}
     </Dialog>
   );
-}
-
-function reasonOf(error: unknown): string | undefined {
-  logger.error("RecordDialog: request failed", error);
-  return error instanceof Error ? error.message : undefined;
 }
 
 const content = ({ palette, custom }: Theme) => ({

@@ -23,6 +23,7 @@ import type { AccountSummaryBucket, HouseholdRecord } from "../../../common/reco
 import type { CommandResult, RecordResult } from "../../../common/records/results";
 import type { IconName } from "../icons";
 import type { FamilyAccountOption } from "../people/account-options";
+import type { RecordDialogMode } from "./open-record";
 import type { RecordActions } from "./record-card";
 
 export interface RecordPage<Rows extends object, Account extends AccountSummaryBucket> {
@@ -79,7 +80,7 @@ export interface CardProps<Rows, List extends keyof Rows> {
 }
 
 export interface DialogProps {
-  mode: "add" | "edit" | "view";
+  mode: RecordDialogMode;
   recordId?: number;
   profiles: readonly FamilyProfile[];
   onSaved(): void;
