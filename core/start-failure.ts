@@ -1,6 +1,7 @@
 /** Why the application can't start, in words for the person who started it. */
 import { dirname } from "node:path";
 import { DISK_FULL, isDiskFull } from "./app/disk-full";
+import { messageOf } from "./app/message-of";
 
 /** The system's word for it, and what it means for a folder. */
 const FOLDER_FAULTS: Record<string, string> = {
@@ -21,5 +22,5 @@ export function whyNotStarted(error: unknown): string {
     const folder = syscall === "mkdir" ? path : dirname(path);
     return `It can't use the folder ${folder}: ${fault}.`;
   }
-  return error instanceof Error ? error.message : String(error);
+  return messageOf(error);
 }

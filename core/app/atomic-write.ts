@@ -13,6 +13,7 @@ import {
 } from "node:fs";
 import { dirname } from "node:path";
 import { logger } from "./log";
+import { messageOf } from "./message-of";
 
 export interface AtomicWriteOptions {
   /** Permission bits of the finished file. */
@@ -38,7 +39,7 @@ export function writeFileAtomic(
     renameSync(temporary, path);
   } catch (error) {
     ignoreFailure(() => rmSync(temporary, { force: true }));
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = messageOf(error);
     logger.error(`Atomic write failed for ${path}:`, reason);
     throw new Error(`Failed to write file atomically: ${reason}`, { cause: error });
   }

@@ -6,6 +6,7 @@ import { BackgroundEvent } from "../../common/events";
 import { NotificationType } from "../../common/notifications";
 import type { EquityPriceUpdateResult } from "../../common/records/stocks";
 import { logger } from "../app/log";
+import { messageOf } from "../app/message-of";
 import { platform } from "../platform/platform";
 import { EventBroadcaster } from "./event-broadcaster";
 import { NotificationHelper, NotificationService } from "./notifications";
@@ -130,7 +131,7 @@ async function update<Answer extends { success: boolean; message: string }>({
     if (gate.action === "add") {
       NotificationHelper.update(notificationId, NotificationType.ERROR, unexpected);
     } else rewrite(NotificationType.ERROR, unexpected);
-    const message = error instanceof Error ? error.message : String(error);
+    const message = messageOf(error);
     return { notificationId, success: false, result: { error: message } };
   }
 }

@@ -5,6 +5,7 @@
 import { accessSync, constants, existsSync, readdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { logger } from "../app/log";
+import { messageOf } from "../app/message-of";
 import { platform } from "../platform/platform";
 
 const SIDECAR_TIMEOUT_MS = 30_000;
@@ -189,10 +190,6 @@ function describeSurroundings(path: string): object {
   const folder = dirname(path);
   const found = existsSync(folder) ? readdirSync(folder) : "no such folder";
   return { resources, application, path, folder, found };
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }
 
 /** The sentence of the first row that matches; `otherwise` also for an error that says nothing. */

@@ -5,6 +5,7 @@
 import { AnalyticsService } from "../app/analytics";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
+import { messageOf } from "../app/message-of";
 import { isAskingPageGone } from "../app/requests";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
@@ -75,7 +76,7 @@ export class KeyRingSetupService {
     } catch (error) {
       logger.error("Failed to complete onboarding:", error);
       AnalyticsService.getInstance().track("onboarding_create_password_failed", {
-        error: error instanceof Error ? error.message : String(error),
+        error: messageOf(error),
       });
       // What was there before this attempt, or belongs to another one, stays.
       if (isOurs) await this.resetOnboardingData();

@@ -7,6 +7,7 @@ import { normalizeEmail } from "../../common/text";
 import { AnalyticsService } from "../app/analytics";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
+import { messageOf } from "../app/message-of";
 import { TokenStorage } from "../data-service/token-storage";
 import { CREDENTIAL_SERVICE } from "../platform/credential-store";
 import { platform } from "../platform/platform";
@@ -439,8 +440,4 @@ export class OSKeystoreService {
   private entryName(name: EntryName, ring: string): string {
     return this.accountName(ring ? `${ENTRIES[name]}-${ring}` : ENTRIES[name]);
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

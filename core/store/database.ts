@@ -6,6 +6,7 @@ import { existsSync } from "node:fs";
 import { AnalyticsService } from "../app/analytics";
 import { readStart } from "../app/file-start";
 import { logger } from "../app/log";
+import { messageOf } from "../app/message-of";
 import { PathManager } from "../app/paths";
 import { systemClock } from "../platform/clock";
 import { platform } from "../platform/platform";
@@ -433,8 +434,4 @@ function readVersionRow(db: Connection): VersionRow | undefined {
       "SELECT current_version, last_backup_version, last_backup_at FROM db_version WHERE id = 1",
     )
     .get() as VersionRow | undefined;
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

@@ -1,8 +1,8 @@
 /** Small words, lines and sizes that the mutual-fund and stock screens share. */
 import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
-import { format, parse } from "date-fns";
 import type { ReactNode } from "react";
+import { monthLabelOf } from "../../common/financial-years";
 import { counted } from "../../common/text";
 
 export const CONTEXT_LABELS = { category: "Category", amc: "AMC", scheme: "Scheme" };
@@ -28,9 +28,7 @@ export function formatFamilyAccountCountLabel(count: number): string {
 }
 
 /** "2024-03" is "March 2024". */
-export function getMonthName(month: string): string {
-  return format(parse(month, "yyyy-MM", new Date(0)), "MMMM yyyy");
-}
+export const getMonthName = monthLabelOf;
 
 export function AnalyticsFolioCountLine({ folioCount }: { folioCount: number }) {
   return <ContextLine>Total folios: {folioCount.toLocaleString()}</ContextLine>;

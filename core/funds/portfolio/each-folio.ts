@@ -1,4 +1,5 @@
 import { logger } from "../../app/log";
+import { messageOf } from "../../app/message-of";
 import type { FolioHistory } from "./gains";
 
 /** A folio that fails is named and left out: one damaged transaction must not hide all the others. */
@@ -14,7 +15,7 @@ export function eachFolio<Folio extends Pick<FolioHistory, "details">, Result>(
       results.push(work(folio));
     } catch (error) {
       logger.error(`Failed to calculate gain/loss for folio ${folioId}:`, error);
-      failedFolios.push({ folioId, error: error instanceof Error ? error.message : String(error) });
+      failedFolios.push({ folioId, error: messageOf(error) });
     }
   }
   return { results, failedFolios };
