@@ -1,10 +1,14 @@
 /** Opens the vault that was found in Drive with its master password, and brings it to this computer. */
+import { AsyncLocalStorage } from "node:async_hooks";
 import type { RestoreUnlockResult } from "../../../common/records/onboarding";
 import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
 import { auditLog, logger } from "../../app/log";
+import { isAskingPageGone } from "../../app/requests";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
+import type { CloudMetadataBundle } from "../../sync/backup/metadata-bundle";
 import { downloadIfThere, findBoard, type OpenDrive } from "../../sync/cloud-vault";
+import { within } from "../../sync/waiting";
 import { messageOf } from "../answering";
 import { SecureWipeService } from "../secure-memory";
 import { keyOfTypedPassword } from "../typed-password";
@@ -16,9 +20,12 @@ import {
   withAccountsDrive,
 } from "./restore-session";
 import { type DownloadedVault, installVault, RestoreFailure } from "./vault-install";
-import { type FoundVault, findVaults } from "./vault-search";
+import { findVaults } from "./vault-search";
 
 export const SOMETHING_WENT_WRONG = "Something went wrong. Please try again.";
+
+/** Somebody waits to hear that a password was wrong. */
+const LOOK_AGAIN_LIMIT_MS = 5_000;
 
 const SENTENCES: Record<RestoreFailure["reason"], string> = {
   failed: SOMETHING_WENT_WRONG,
@@ -32,13 +39,15 @@ const SENTENCES: Record<RestoreFailure["reason"], string> = {
   windowsKeystore: "tpm_and_windows_hello",
 };
 
-let isUnlocking = false;
+/** Whether anybody still waits for the unlock that runs; on a slow line one can outlast its page. */
+let isUnlocking = () => false;
 
 export async function unlockWithMasterPassword(password: string): Promise<RestoreUnlockResult> {
-  if (isUnlocking || isVaultInUse()) {
+  if (isUnlocking() || isVaultInUse()) {
     return { success: false, reason: "failed", error: SOMETHING_WENT_WRONG };
   }
-  isUnlocking = true;
+  let hasEnded = false;
+  isUnlocking = AsyncLocalStorage.bind(() => !hasEnded && !isAskingPageGone());
   const audit = (details: object) =>
     auditLog("ONBOARDING", { stage: "restore_unlock", ...details });
   try {
@@ -57,7 +66,7 @@ export async function unlockWithMasterPassword(password: string): Promise<Restor
     const isFull = reason === "failed" && (messageOf(error) === DISK_FULL || hasNoRoom());
     return { success: false, reason, error: isFull ? DISK_FULL : SENTENCES[reason] };
   } finally {
-    isUnlocking = false;
+    hasEnded = true;
     SecureWipeService.getInstance().wipePassword(password);
   }
 }
@@ -69,15 +78,11 @@ async function restore(password: string, session: RestoreSession): Promise<void>
   try {
     const [found] = session.vaults;
     if (!found) throw new RestoreFailure("no_vault");
+    DatabaseService.getInstance().expectImage();
     const vault = await withAccountsDrive(account, async (drive) => {
-      const download = (found: FoundVault) => downloadVault(drive, password, found, secrets);
-      const vault = await download(found);
-      if (vault) return vault;
-      // Another computer that has taken it over since the search sends its image as a new file.
-      const newest = (await ofDrive(findVaults(drive))).find(({ isOwn }) => isOwn);
-      return newest ? download(newest) : null;
+      const opened = await openNewest(drive, found.bundle, password, secrets);
+      return download(drive, opened, secrets);
     });
-    if (!vault) throw new RestoreFailure("download");
     await installVault(vault, account);
   } finally {
     SecureWipeService.getInstance().wipeMultiple(...secrets);
@@ -85,37 +90,65 @@ async function restore(password: string, session: RestoreSession): Promise<void>
   }
 }
 
-/** Null when the image is gone. Every key and the image are added to `secrets`. */
-async function downloadVault(
+type OpenedBundle = Omit<DownloadedVault, "image" | "board">;
+
+/**
+ * Since the search another computer may have changed the password, or have taken the vault over: its
+ * image is a new file then.
+ */
+async function openNewest(
   drive: OpenDrive,
+  found: CloudMetadataBundle,
   password: string,
-  found: FoundVault,
   secrets: Buffer[],
-): Promise<DownloadedVault | null> {
-  const { databaseFileId: imageFileId, payload } = found.bundle;
+): Promise<OpenedBundle> {
+  const asFound = await open(found, password, secrets);
+  const look = findVaults(drive).then((vaults) => vaults.find(({ isOwn }) => isOwn)?.bundle);
+  const newest = asFound
+    ? await ofDrive(look)
+    : (await within(LOOK_AGAIN_LIMIT_MS, look).catch(() => null))?.answer;
+  const isSamePassword = !newest || newest.payload.key === found.payload.key;
+  const opened = isSamePassword ? asFound : await open(newest, password, secrets);
+  if (!opened) throw new RestoreFailure("wrongPassword");
+  if (!newest) throw new RestoreFailure("download");
+  return { ...opened, imageFileId: newest.databaseFileId };
+}
+
+/** Null when the password doesn't open it. Every key is added to `secrets`. */
+async function open(
+  { databaseFileId: imageFileId, payload }: CloudMetadataBundle,
+  password: string,
+  secrets: Buffer[],
+): Promise<OpenedBundle | null> {
   const salt = payload.salt.trim();
   const wrappedBackupKey = Buffer.from(payload.key.trim(), "base64");
   if (wrappedBackupKey.length === 0) throw new Error("The bundle holds no backup key");
-  DatabaseService.getInstance().expectImage();
   const passwordKey = await keyOfTypedPassword(password, salt, wrappedBackupKey);
   secrets.push(passwordKey);
   const backupKey = openBackupKey(wrappedBackupKey, passwordKey);
+  if (!backupKey) return null;
   secrets.push(backupKey);
-
-  // Before the image: what is written later than the board is then known to be newer.
-  const board = (await ofDrive(findBoard(drive)))?.board ?? null;
-  const image = await ofDrive(downloadIfThere(drive, imageFileId));
-  if (!image) return null;
-  secrets.push(image);
-  if (image.length === 0) throw new RestoreFailure("download");
-  return { image, imageFileId, board, salt, passwordKey, backupKey, wrappedBackupKey };
+  return { imageFileId, salt, passwordKey, backupKey, wrappedBackupKey };
 }
 
-function openBackupKey(wrapped: Buffer, passwordKey: Buffer): Buffer {
+async function download(
+  drive: OpenDrive,
+  opened: OpenedBundle,
+  secrets: Buffer[],
+): Promise<DownloadedVault> {
+  // Before the image: what is written later than the board is then known to be newer.
+  const board = (await ofDrive(findBoard(drive)))?.board ?? null;
+  const image = await ofDrive(downloadIfThere(drive, opened.imageFileId));
+  if (!image?.length) throw new RestoreFailure("download");
+  secrets.push(image);
+  return { ...opened, image, board };
+}
+
+function openBackupKey(wrapped: Buffer, passwordKey: Buffer): Buffer | null {
   try {
     return EncryptionService.getInstance().decryptEscrowKey(wrapped, passwordKey);
   } catch {
-    throw new RestoreFailure("wrongPassword");
+    return null;
   }
 }
 
