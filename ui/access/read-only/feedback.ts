@@ -11,6 +11,7 @@ import {
 } from "../../../common/records/app-mode";
 import { isSignInFailure } from "../../../common/sign-in";
 import type { IconName } from "../../shell/icons";
+import { driveFailureText } from "../../shell/status/backup-status";
 import { supportBodyAbout } from "../../shell/support/support-body";
 
 export interface ReadOnlyFeedback {
@@ -141,7 +142,7 @@ function feedback(kind: ReadOnlyKind, deviceName?: string): ReadOnlyFeedback {
 
 /** Google has answered, so the connection isn't to blame: its reason stands there as it is. */
 function refusedFeedback(reason: string): ReadOnlyFeedback {
-  const words = { ...feedback("refused"), body: reason };
+  const words = { ...feedback("refused"), body: driveFailureText(reason) };
   return isSignInFailure(reason) ? { ...words, action: "reconnect" } : words;
 }
 

@@ -40,6 +40,14 @@ export function getStatusTextColor(status: DriveStatus | null | undefined, theme
   return look ? theme.palette[look.color].dark : theme.palette.text.secondary;
 }
 
+/** How the core names an account without tokens here: after a restore, every one but the primary. */
+const NO_TOKENS = /^OAuth tokens not found/;
+
+/** The failure of a drive as people read it. */
+export function driveFailureText(error: string): string {
+  return NO_TOKENS.test(error) ? "This Google account isn't signed in on this device." : error;
+}
+
 export function driveStatusText({
   status,
   syncError,
@@ -49,7 +57,7 @@ export function driveStatusText({
     return `Not in Drive yet: ${missing}${others.length > 0 ? ` and ${others.length} more` : ""}`;
   }
   const text = STATUS_LOOKS[status]?.text ?? "Unknown status";
-  return status === "error" && syncError ? `${text}: ${syncError}` : text;
+  return status === "error" && syncError ? `${text}: ${driveFailureText(syncError)}` : text;
 }
 
 export function driveStatusIcon(status: DriveStatus): IconName {

@@ -18,6 +18,13 @@ test.each([
   ["out_of_sync", null, "Preparing to sync", "cloud-upload", "warning"],
   ["never_synced", null, "Preparing to sync", "cloud-upload", "warning"],
   ["error", "No space left.", "Sync failed: No space left.", "cloud-alert", "error"],
+  [
+    "error",
+    "OAuth tokens not found in OS keystore for rohan@example.com",
+    "Sync failed: This Google account isn't signed in on this device.",
+    "cloud-alert",
+    "error",
+  ],
   ["error", "", "Sync failed", "cloud-alert", "error"],
 ] as const)("a drive that is %s (%j) reads %s", (status, syncError, text, icon, colour) => {
   const theme = createAppTheme();
