@@ -130,15 +130,16 @@ export class DriveApi {
   private async get(call: Call, { email }: Account, file: StoredFile | null): Promise<void> {
     const media = call.url.searchParams.get("alt") === "media";
     const operation: Operation = media ? "download" : "get";
-    const found = await this.steps.through({ operation, email, name: file?.name ?? null }, () =>
-      existing(file),
-    );
+    const step = { operation, email, name: file?.name ?? null };
+    const found = await this.steps.through(step, () => existing(file));
     if (!media) return answerJson(call.response, 200, describe(found, call.fields));
     call.response.writeHead(200, {
       "Content-Type": "application/octet-stream",
       "Content-Length": found.content.length,
     });
-    call.response.end(found.content);
+    const cut = this.steps.cutOf(step);
+    if (cut >= found.content.length) return void call.response.end(found.content);
+    call.response.write(found.content.subarray(0, cut), () => call.response.destroy());
   }
 
   // --- writing -----------------------------------------------------------------------------------

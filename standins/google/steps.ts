@@ -39,7 +39,7 @@ export interface Trouble extends Which {
   delayMs?: number;
   /** The request takes effect all the same: only its answer is lost. */
   landed?: boolean;
-  /** Cuts an upload's connection once so many of its bytes have arrived. */
+  /** Cuts the connection of an upload or a download after so many of its bytes. */
   cutAfterBytes?: number;
   /** How many requests meet it, 1 unless given. */
   times?: number | "always";
@@ -110,7 +110,7 @@ export class Steps {
     this.troubles.push({ times: 1, ...trouble });
   }
 
-  /** After how many bytes this upload's connection is to be cut. */
+  /** After how many bytes the connection of this transfer is to be cut. */
   cutOf(step: Step): number {
     return (
       this.take(step, (trouble) => trouble.cutAfterBytes !== undefined)?.cutAfterBytes ?? Infinity

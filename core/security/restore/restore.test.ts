@@ -218,6 +218,15 @@ it("goes on with the newest image when another computer has replaced the one tha
   expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({ success: true });
 });
 
+it("gets the whole image over a line that breaks in the middle of it", async () => {
+  placeVault();
+  await find();
+  google.trouble({ operation: "download", name: "zelvanti.enc", cutAfterBytes: 100_000, times: 2 });
+  expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({ success: true });
+  expect(await security.authenticate(PASSWORD)).toBe(true);
+  expect(notes()).toEqual(["grandmother's gold"]);
+});
+
 it("asks for the present password when another computer has changed it since the search", async () => {
   placeVault();
   await find();
