@@ -1,0 +1,95 @@
+/** The cards of a page of records, each under the title of its group. */
+import Box from "@mui/material/Box";
+import Typography from "@mui/material/Typography";
+import { memo, useEffect, useRef } from "react";
+import type { FamilyProfile } from "../../../common/records/family";
+import type { AccountSummaryBucket } from "../../../common/records/household";
+import { ADD_BUTTON } from "./add-menu";
+import { insuranceFormSectionTitleSx } from "./look";
+import type { Group } from "./record-groups";
+import type { DialogProps, Item, Loaded, RecordPage } from "./record-page";
+
+export interface OpenDialog<Rows> {
+  list: keyof Rows;
+  mode: DialogProps["mode"];
+  recordId?: number;
+}
+
+interface CardsProps<Rows extends object, Account extends AccountSummaryBucket> {
+  page: RecordPage<Rows, Account>;
+  groups: readonly Group<Rows>[];
+  lists: Loaded<Rows>;
+  profilesById: ReadonlyMap<number, FamilyProfile>;
+  moment: Date;
+  onOpen(dialog: OpenDialog<Rows>): void;
+  onDelete(item: Item<Rows>): void;
+}
+
+export function Cards<Rows extends object, Account extends AccountSummaryBucket>({
+  groups,
+  ...card
+}: CardsProps<Rows, Account>) {
+  // All side by side, so that a card stays as it is when another chip is chosen.
+  return (
+    <Box sx={{ display: "grid", gap: 1.5 }}>
+      {groups.flatMap(({ title, items }) => [
+        title && (
+          <Typography key={title} component="h2" sx={groupTitle}>
+            {title}
+          </Typography>
+        ),
+        ...items.map((item) => <ItemCard key={cardId(item)} item={item} {...card} />),
+      ])}
+    </Box>
+  );
+}
+
+function DrawnItem<Rows extends object, Account extends AccountSummaryBucket>({
+  page,
+  item,
+  onOpen,
+  onDelete,
+  ...read
+}: Omit<CardsProps<Rows, Account>, "groups"> & { item: Item<Rows> }) {
+  const { list, row, id } = item;
+  const { Card } = page.lists[list];
+  return (
+    <Box id={cardId(item)}>
+      <Card
+        row={row}
+        {...read}
+        actions={{
+          onView: () => onOpen({ list, mode: "view", recordId: id }),
+          onEdit: () => onOpen({ list, mode: "edit", recordId: id }),
+          onDelete: () => onDelete(item),
+        }}
+      />
+    </Box>
+  );
+}
+
+/** There can be hundreds, and most of what happens on the page concerns none of them. */
+const ItemCard = memo(DrawnItem) as unknown as typeof DrawnItem;
+
+const groupTitle = [insuranceFormSectionTitleSx, { "&:not(:first-of-type)": { mt: 1.5 } }] as const;
+
+function cardId<Rows>({ list, id }: Item<Rows>): string {
+  return `record-${String(list)}-${id}`;
+}
+
+/** The keyboard goes on at the card that takes the place of a deleted one. */
+export function useFocusAfterDelete<Rows>() {
+  const next = useRef<string | null>(null);
+  useEffect(() => {
+    if (!next.current) return;
+    const place = document.getElementById(next.current);
+    next.current = null;
+    (place?.querySelector("button") ?? place)?.focus({ preventScroll: true });
+  });
+  return (groups: readonly Group<Rows>[], deleted: Item<Rows>) => {
+    const items = groups.flatMap((group) => group.items);
+    const at = items.indexOf(deleted);
+    const neighbour = items[at + 1] ?? items[at - 1];
+    next.current = neighbour ? cardId(neighbour) : ADD_BUTTON;
+  };
+}
