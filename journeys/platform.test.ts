@@ -24,7 +24,9 @@ let window: AppWindow;
 
 const requests: { channel: string; args: unknown[] }[] = [];
 const told: { channel: string; args: unknown[] }[] = [];
-const large = new Uint8Array(20 * 1024 * 1024).fill(7);
+/** Each of its MB holds its own number. */
+const large = new Uint8Array(120 << 20);
+for (let mb = 0; mb < 120; mb++) large.fill(mb, mb << 20);
 
 const FOREIGN_PAGES: Record<string, string> = {
   "/": `<title>Portal</title><p id="who"></p><iframe name="inner" src="/frame"></iframe>
@@ -140,10 +142,10 @@ test("what crosses arrives as it left, and a failure keeps its message", async (
   });
 });
 
-test("20 MB reach the page whole", async () => {
+test("120 MB reach the page whole, more than the browser takes in one message", async () => {
   const answer = await inPage(`
     const bytes = await probe.request("large", []);
-    return [bytes.length, bytes.every((byte) => byte === 7)];`);
+    return [bytes.length, bytes.every((byte, place) => byte === place >> 20)];`);
   expect(answer).toEqual([large.length, true]);
 });
 

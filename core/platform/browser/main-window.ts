@@ -30,6 +30,8 @@ export interface WindowHandlers {
 
 /** Answers longer than this many characters are fetched by the page, which is far quicker for them. */
 const LARGEST_MESSAGE = 100_000;
+/** The browser quits over a message of 100 MB, and bytes are a third longer as text. */
+const LARGEST_PART = 32 * 1024 * 1024;
 
 interface PausedRequest {
   requestId: string;
@@ -54,6 +56,7 @@ export async function openMainWindow(
 export class MainWindow implements AppWindow {
   private readonly listeners = new Listeners();
   readonly on = this.listeners.on;
+  /** What the page hasn't fetched of them yet. */
   private readonly largeAnswers = new Map<string, Buffer>();
   private mainFrame = "";
   /** The last of our pages that was shown; null while the window has strayed from them. */
@@ -189,11 +192,12 @@ export class MainWindow implements AppWindow {
   }
 
   private largeAnswer(ticket: string): PageAnswer {
-    const body = this.largeAnswers.get(ticket);
-    this.largeAnswers.delete(ticket);
-    return body
-      ? { status: 200, body, headers: { "Cache-Control": "no-store" } }
-      : { status: 404, body: "" };
+    const rest = this.largeAnswers.get(ticket);
+    if (!rest) return { status: 404, body: "" };
+    if (rest.length > LARGEST_PART) this.largeAnswers.set(ticket, rest.subarray(LARGEST_PART));
+    else this.largeAnswers.delete(ticket);
+    const body = rest.subarray(0, LARGEST_PART);
+    return { status: 200, body, headers: { "Cache-Control": "no-store" } };
   }
 
   // --- messages ----------------------------------------------------------------------------------
@@ -225,8 +229,9 @@ export class MainWindow implements AppWindow {
     const textBytes = Buffer.from(text, "utf8");
     const length = Buffer.alloc(4);
     length.writeUInt32LE(textBytes.length);
-    this.largeAnswers.set(ticket, Buffer.concat([length, textBytes, ...bytes]));
-    this.deliver(["large-answer", request, ticket], context);
+    const whole = Buffer.concat([length, textBytes, ...bytes]);
+    this.largeAnswers.set(ticket, whole);
+    this.deliver(["large-answer", request, ticket, whole.length], context);
   }
 
   push(channel: string, ...args: unknown[]): void {

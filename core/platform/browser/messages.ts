@@ -7,7 +7,7 @@ export const CALL_NAME = "__zelvantiCall";
 export const DELIVER_NAME = "__zelvantiDeliver";
 /** Where the start values wait for the page's end. */
 export const START_NAME = "__zelvantiStart";
-/** Answers too large for a message are fetched here, once each. */
+/** Answers too large for a message are fetched here, each time the next part. */
 export const LARGE_ANSWERS = `${PAGES_ORIGIN}/~answers/`;
 
 export interface StartValues {
@@ -28,6 +28,6 @@ export type Call = [
 /** Core to page. */
 export type Delivery =
   | ["answer", request: number, worked: boolean, value: string]
-  | ["large-answer", request: number, ticket: string]
+  | ["large-answer", request: number, ticket: string, length: number]
   | ["push", channel: string, args: string]
   | ["file", place: number];

@@ -46,9 +46,16 @@ function settle(request: number, worked: boolean, value: unknown): void {
   reject?.(error);
 }
 
-async function fetchLargeAnswer(request: number, ticket: string): Promise<void> {
+async function fetchLargeAnswer(request: number, ticket: string, length: number): Promise<void> {
   try {
-    const answer = new Uint8Array(await (await fetch(LARGE_ANSWERS + ticket)).arrayBuffer());
+    const answer = new Uint8Array(length);
+    for (let start = 0; start < length; ) {
+      const response = await fetch(LARGE_ANSWERS + ticket);
+      if (!response.ok) throw new Error("The answer is gone");
+      const part = new Uint8Array(await response.arrayBuffer());
+      answer.set(part, start);
+      start += part.length;
+    }
     const textLength = new DataView(answer.buffer).getUint32(0, true);
     const text = new TextDecoder().decode(answer.subarray(4, 4 + textLength));
     settle(request, true, decode(text, answer.subarray(4 + textLength)));
@@ -64,7 +71,7 @@ Object.defineProperty(page, DELIVER_NAME, {
       case "answer":
         return settle(message[1], message[2], decode(message[3]));
       case "large-answer":
-        return void fetchLargeAnswer(message[1], message[2]);
+        return void fetchLargeAnswer(message[1], message[2], message[3]);
       case "push":
         for (const listener of [...(listeners.get(message[1]) ?? [])]) {
           try {
