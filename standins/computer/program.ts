@@ -12,6 +12,7 @@ import type { DriveStatus } from "../../common/records/backup";
 import { isSignInFailure } from "../../common/sign-in";
 import { ConfigService } from "../../core/app/config";
 import { PathManager } from "../../core/app/paths";
+import type { RequestRegistry } from "../../core/app/requests";
 import { NotificationService } from "../../core/notices/notifications";
 import { CredentialFile } from "../../core/platform/credential-store";
 import { openDeviceUnlock } from "../../core/platform/device-unlock";
@@ -39,6 +40,7 @@ import { VaultSyncService } from "../../core/sync/vault-sync";
 import { documentCommands } from "./documents";
 import { ORDER_HEADER } from "./line";
 import { seededRandom } from "./random-numbers";
+import { importFolio, keepMember, RECORD_TEXTS } from "./records";
 
 /** The vault's keys in Base64, as a correct master password would unwrap them. */
 export interface VaultKeyTexts {
@@ -81,7 +83,7 @@ export interface View {
   /** What the backup badge says. */
   backup: DriveStatus | null;
   version: number;
-  /** Everything that was typed into the open vault, and the names of its documents. */
+  /** Everything that was typed into the open vault, with the names of its documents and records. */
   texts: string[];
   /** Replaced databases that were kept aside, and what stands in them. */
   keptCopies: { name: string; texts: string[] }[];
@@ -127,6 +129,7 @@ class StoryClock implements Clock {
 
 const clock = new StoryClock();
 let beginning: Beginning;
+let requests: RequestRegistry;
 let isSigningOut = false;
 
 const key = (name: keyof VaultKeyTexts) => Buffer.from(beginning.keys[name], "base64");
@@ -150,7 +153,7 @@ const commands = {
     PathManager.getInstance().ensureDirectories();
     keepTokensInMemory(given);
     tasks().onAppStartup();
-    startFeatures();
+    requests = startFeatures();
     tasks().setMainWindow(platform.window);
   },
 
@@ -253,6 +256,17 @@ const commands = {
     return true;
   },
 
+  /** The same for records of the household. */
+  keepMember(name: string): Promise<boolean> {
+    SecurityService.getInstance().updateLastActivity();
+    return keepMember(requests, name);
+  },
+
+  importFolio(folioNumber: string): boolean {
+    SecurityService.getInstance().updateLastActivity();
+    return importFolio(folioNumber);
+  },
+
   look(): View {
     const database = DatabaseService.getInstance();
     const isSignedIn = database.isOpen();
@@ -346,9 +360,10 @@ function keepTokensInMemory({ email, tokens }: Beginning): void {
 
 function textsIn(database: { prepare(sql: string): { all(): unknown[] } }): string[] {
   const rows = [
-    "SELECT title AS text FROM notes",
-    "SELECT original_filename AS text FROM documents",
-  ].flatMap((sql) => database.prepare(`${sql} ORDER BY id`).all() as { text: string }[]);
+    "SELECT title AS text FROM notes ORDER BY id",
+    "SELECT original_filename AS text FROM documents ORDER BY id",
+    ...RECORD_TEXTS,
+  ].flatMap((sql) => database.prepare(sql).all() as { text: string }[]);
   return rows.map(({ text }) => text);
 }
 

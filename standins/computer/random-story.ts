@@ -383,8 +383,9 @@ class Story {
       await computer.do("reconnect", this.household.google.tokensFor(this.household.email));
     } else if (button === "finish") await computer.do("finish");
     else if (button === "type") {
-      const text = `edit ${++this.edits}`;
-      if (await computer.do("type", text)) this.typed.add(text);
+      const text = `Edit ${++this.edits}`;
+      const kind = EDITS[this.edits % EDITS.length] as (typeof EDITS)[number];
+      if (await computer.do(kind, text)) this.typed.add(text);
       this.say(`   ${text}`);
     }
   }
@@ -503,6 +504,9 @@ class Story {
     this.log.push(what);
   }
 }
+
+/** One after the other. */
+const EDITS = ["type", "keepMember", "type", "importFolio"] as const;
 
 const WAYS_ON = [
   "reconnect",
