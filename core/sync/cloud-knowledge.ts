@@ -121,6 +121,11 @@ export class CloudKnowledge {
     return this.read().images.includes(seal);
   }
 
+  /** It was the last one that was taken over or sent, and nothing has changed here since. */
+  isLocalData({ seal, version }: { seal: string; version: number }, localVersion: number): boolean {
+    return this.read().images[0] === seal && version === localVersion;
+  }
+
   private isForeign({ lastModifiedAt }: SyncStateFile): boolean {
     const { board: known, ownBoards } = this.read();
     return lastModifiedAt !== known.lastModifiedAt && !ownBoards.includes(lastModifiedAt);

@@ -255,6 +255,12 @@ export class VaultSyncService {
     });
     const isBoardRight = knowledge.isBoardOf(image, board);
     if (board && !isBoardRight) knowledge.startNewBoard();
+    // Restored, or taken over, while the board that tells of it was still on its way.
+    if (board && isBoardRight && image && knowledge.isLocalData(image, localDbVersion)) {
+      PathManager.getInstance().clearVaultCloudDir();
+      knowledge.acceptBoard(board);
+      return latest(board.dbVersion);
+    }
     // Without a board that fits the image, the image itself tells whether it is newer.
     const isOldNews = ({ version, seal }: StagedImage) =>
       !isBoardRight && version <= localDbVersion && knowledge.knowsImage(seal);

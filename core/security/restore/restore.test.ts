@@ -10,6 +10,7 @@ import { platform, usePlatform } from "../../platform/platform";
 import type { TestPlatform } from "../../platform/test-platform";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
+import { BackgroundTaskManager } from "../../sync/background-task-manager";
 import { bundleChecksum } from "../../sync/backup/metadata-bundle";
 import { OSKeystoreService } from "../key-ring-store";
 import { onboardingRequests } from "../onboarding-requests";
@@ -225,6 +226,30 @@ it("gets the whole image over a line that breaks in the middle of it", async () 
   expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({ success: true });
   expect(await security.authenticate(PASSWORD)).toBe(true);
   expect(notes()).toEqual(["grandmother's gold"]);
+});
+
+it("has nothing to take over when the board of the restored image arrives only later", async () => {
+  placeVault();
+  await find();
+  const placeBoard = (time: string, dbVersion: number) => {
+    const device = { deviceId: "desktop", deviceName: "Desktop", platform: "win32" };
+    const text = JSON.stringify({
+      syncProtocolVersion: 1,
+      primaryAccount: BUNDLE.createdBy,
+      dbVersion,
+      dbSchemaVersion: 1,
+      lastModifiedByDevice: device.deviceId,
+      lastModifiedAt: time,
+      devices: [{ ...device, registeredAt: time, lastSyncedAt: time }],
+    });
+    google.remove(ASHA, "sync_state.json");
+    google.place(ASHA, { name: "sync_state.json", text });
+  };
+  placeBoard("2025-04-01T09:00:00.000Z", 1);
+  expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({ success: true });
+  expect(await security.authenticate(PASSWORD)).toBe(true);
+  placeBoard("2025-04-01T10:00:10.000Z", database.getCurrentVersion());
+  expect(await BackgroundTaskManager.getInstance().ensureAppModeReady()).toBe(true);
 });
 
 it("asks for the present password when another computer has changed it since the search", async () => {
