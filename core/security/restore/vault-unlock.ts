@@ -81,7 +81,12 @@ async function restore(password: string, session: RestoreSession): Promise<void>
     DatabaseService.getInstance().expectImage();
     const vault = await withAccountsDrive(account, async (drive) => {
       const opened = await openNewest(drive, found.bundle, password, secrets);
-      return download(drive, opened, secrets);
+      // Before the image: what is written later than the board is then known to be newer.
+      const board = (await ofDrive(findBoard(drive)))?.board ?? null;
+      const image = await ofDrive(downloadIfThere(drive, opened.imageFileId));
+      if (!image?.length) throw new RestoreFailure("download");
+      secrets.push(image);
+      return { ...opened, image, board };
     });
     await installVault(vault, account);
   } finally {
@@ -90,7 +95,7 @@ async function restore(password: string, session: RestoreSession): Promise<void>
   }
 }
 
-type OpenedBundle = Omit<DownloadedVault, "image" | "board">;
+type VaultKeys = Omit<DownloadedVault, "image" | "imageFileId" | "board">;
 
 /**
  * Since the search another computer may have changed the password, or have taken the vault over: its
@@ -101,25 +106,25 @@ async function openNewest(
   found: CloudMetadataBundle,
   password: string,
   secrets: Buffer[],
-): Promise<OpenedBundle> {
+): Promise<VaultKeys & Pick<DownloadedVault, "imageFileId">> {
   const asFound = await open(found, password, secrets);
   const look = findVaults(drive).then((vaults) => vaults.find(({ isOwn }) => isOwn)?.bundle);
   const newest = asFound
     ? await ofDrive(look)
     : (await within(LOOK_AGAIN_LIMIT_MS, look).catch(() => null))?.answer;
   const isSamePassword = !newest || newest.payload.key === found.payload.key;
-  const opened = isSamePassword ? asFound : await open(newest, password, secrets);
-  if (!opened) throw new RestoreFailure("wrongPassword");
+  const keys = isSamePassword ? asFound : await open(newest, password, secrets);
+  if (!keys) throw new RestoreFailure("wrongPassword");
   if (!newest) throw new RestoreFailure("download");
-  return { ...opened, imageFileId: newest.databaseFileId };
+  return { ...keys, imageFileId: newest.databaseFileId };
 }
 
 /** Null when the password doesn't open it. Every key is added to `secrets`. */
 async function open(
-  { databaseFileId: imageFileId, payload }: CloudMetadataBundle,
+  { payload }: CloudMetadataBundle,
   password: string,
   secrets: Buffer[],
-): Promise<OpenedBundle | null> {
+): Promise<VaultKeys | null> {
   const salt = payload.salt.trim();
   const wrappedBackupKey = Buffer.from(payload.key.trim(), "base64");
   if (wrappedBackupKey.length === 0) throw new Error("The bundle holds no backup key");
@@ -128,20 +133,7 @@ async function open(
   const backupKey = openBackupKey(wrappedBackupKey, passwordKey);
   if (!backupKey) return null;
   secrets.push(backupKey);
-  return { imageFileId, salt, passwordKey, backupKey, wrappedBackupKey };
-}
-
-async function download(
-  drive: OpenDrive,
-  opened: OpenedBundle,
-  secrets: Buffer[],
-): Promise<DownloadedVault> {
-  // Before the image: what is written later than the board is then known to be newer.
-  const board = (await ofDrive(findBoard(drive)))?.board ?? null;
-  const image = await ofDrive(downloadIfThere(drive, opened.imageFileId));
-  if (!image?.length) throw new RestoreFailure("download");
-  secrets.push(image);
-  return { ...opened, image, board };
+  return { salt, passwordKey, backupKey, wrappedBackupKey };
 }
 
 function openBackupKey(wrapped: Buffer, passwordKey: Buffer): Buffer | null {
