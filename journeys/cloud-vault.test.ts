@@ -23,17 +23,22 @@ beforeAll(async () => {
 beforeEach(() => household.startAnew());
 afterAll(() => household?.close());
 
+/** A keeps these to itself, and ends; B takes the editing over and adds one of its own. */
+async function editApart(edits: string[]): Promise<void> {
+  await household.signIn(a);
+  a.line.isOffline = true;
+  for (const text of edits) await a.do("type", text);
+  await a.kill();
+  a.line.isOffline = false;
+  await household.signIn(b);
+  await b.do("takeOver");
+  await household.quiet();
+  await b.do("type", "typed on B");
+}
+
 describe("B said that all is synced, and never comes back", () => {
   beforeEach(async () => {
-    await household.signIn(a);
-    a.line.isOffline = true;
-    for (const text of MANY) await a.do("type", text);
-    await a.kill();
-    a.line.isOffline = false;
-    await household.signIn(b);
-    await b.do("takeOver");
-    await household.quiet();
-    await b.do("type", "typed on B");
+    await editApart(MANY);
     expect(await household.see(b)).toMatchObject({ backup: "synced" });
     await household.signOut(b);
     await b.kill();
@@ -92,15 +97,7 @@ it.each([
   ["few", ["one"]],
   ["many", MANY],
 ])("keeps both sides when a database with %s edits is put back by hand", async (_, edits) => {
-  await household.signIn(a);
-  a.line.isOffline = true;
-  for (const text of edits) await a.do("type", text);
-  await a.kill();
-  a.line.isOffline = false;
-  await household.signIn(b);
-  await b.do("takeOver");
-  await household.quiet();
-  await b.do("type", "typed on B");
+  await editApart(edits);
   await household.signOut(b);
   await household.signIn(a);
   await household.finish(a);
