@@ -49,7 +49,10 @@ test("opening, looking at and leaving a document reports no change", async () =>
   expect(await changes()).toEqual([]);
 });
 
-test("is written in with the keyboard alone", async () => {
+test("is written in with the keyboard alone, however slowly the window draws", async () => {
+  await page.evaluate(() => {
+    window.requestAnimationFrame = (draw) => window.setTimeout(draw, 300);
+  });
   await page.getByLabel("Title").focus();
   await press("Tab", "ArrowRight", "ArrowRight", "Enter");
   await page.keyboard.type("Locker");

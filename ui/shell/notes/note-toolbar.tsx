@@ -93,7 +93,11 @@ export function NoteToolbar({ editor, isThin, isHidden }: NoteToolbarProps) {
                 onFocus={() => setReached(name)}
                 // The text keeps the focus, and with it the selection.
                 onMouseDown={(event) => event.preventDefault()}
-                onClick={() => toggle(editor.chain().focus()).run()}
+                onClick={() => {
+                  // At once: the chain's own focus waits for a frame, and loses the next letter.
+                  editor.view.focus();
+                  toggle(editor.chain().focus()).run();
+                }}
               >
                 {glyph}
               </ButtonBase>
