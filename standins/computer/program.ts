@@ -308,7 +308,7 @@ const commands = {
     const isAnswered = (order: number) => order <= line.lastArrived && !line.held.includes(order);
     for (let calm = 0; calm < 4; calm++) {
       await new Promise((resolve) => setImmediate(resolve));
-      if (isBusyWithFiles() || [...openRequests].some(isAnswered)) calm = 0;
+      if (isBusy() || [...openRequests].some(isAnswered)) calm = 0;
     }
     const isWaiting = lastRequest === line.lastArrived;
     return { lastRequest, view: isWaiting ? commands.look() : null };
@@ -402,8 +402,11 @@ function countedRequest(url: string, options: http.RequestOptions, listener?: ()
 Object.assign(http, { request: countedRequest });
 syncBuiltinESMExports();
 
-function isBusyWithFiles(): boolean {
-  return threads.size > 0 || process.getActiveResourcesInfo().some((name) => /Req|Job/.test(name));
+function isBusy(): boolean {
+  return (
+    threads.size > 0 ||
+    process.getActiveResourcesInfo().some((name) => /Req|Job|Process/.test(name))
+  );
 }
 
 const threads = new Set<Worker>();

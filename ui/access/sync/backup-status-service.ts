@@ -9,8 +9,17 @@ import { logger } from "../../shell/bridge/logger";
 
 const UNAVAILABLE = "Backup service not available";
 
+let lastAsked = 0;
+let newest: { asked: number; status: SyncStatus } | null = null;
+
 export const backupStatusService = {
-  getSyncStatus: () => ask("Failed to get sync status", (backup) => backup.getSyncStatus()),
+  /** Never goes back: an answer that a newer one has overtaken gives way to it. */
+  async getSyncStatus(): Promise<SyncStatus> {
+    const asked = ++lastAsked;
+    const status = await ask("Failed to get sync status", (backup) => backup.getSyncStatus());
+    if (!newest || newest.asked < asked) newest = { asked, status };
+    return newest.status;
+  },
 
   /** Signs in to the drive's account again, and then backs up to it. */
   reconnectEmail: (emailId: number) =>
