@@ -1,0 +1,61 @@
+/** The one way in which any place opens everything that is known about a folio. */
+import type { ReactNode } from "react";
+import { useState } from "react";
+import type { FolioTransactionsSummary } from "../../../../common/records/funds";
+import { desktopBridge } from "../../../shell/bridge/desktop-shell";
+import { useLatestAnswer } from "../../../shell/latest-answer";
+import { useSnackbar } from "../../../shell/snackbar";
+import { FolioDetailModal } from "./folio-detail-modal";
+
+/** What the place that opens it knows already. */
+export interface KnownFolio {
+  id: number;
+  folioNumber: string;
+  schemeName?: string;
+}
+
+interface FolioDetail {
+  openFolio(folio: KnownFolio): void;
+  closeFolio(): void;
+  /** Belongs into what the place draws, whatever else it shows. */
+  folioDialog: ReactNode;
+}
+
+const FAILURE = "Failed to load folio details";
+
+/** A failure passes by at the foot of the window, unless the place shows it itself. */
+export function useFolioDetail(onFailed?: (error: unknown) => void): FolioDetail {
+  const { showSnackbar } = useSnackbar();
+  const [folio, setFolio] = useState<KnownFolio | null>(null);
+  const [data, setData] = useState<FolioTransactionsSummary | null>();
+  const latest = useLatestAnswer();
+
+  const closeFolio = () => {
+    latest.drop();
+    setFolio(null);
+    setData(undefined);
+  };
+  const fail = (error: unknown) => {
+    closeFolio();
+    if (onFailed) onFailed(error);
+    else showSnackbar((error instanceof Error && error.message) || FAILURE, "error");
+  };
+  const openFolio = (folio: KnownFolio) => {
+    setFolio(folio);
+    setData(undefined);
+    const request = desktopBridge()?.api.mutualFunds.getFolioTransactionsSummary(folio.id);
+    latest.ask(request ?? Promise.resolve(null), setData, fail);
+  };
+  return {
+    openFolio,
+    closeFolio,
+    folioDialog: (
+      <FolioDetailModal
+        open={folio !== null}
+        onClose={closeFolio}
+        initialFolio={folio}
+        folioData={data}
+      />
+    ),
+  };
+}
