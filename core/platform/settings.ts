@@ -4,6 +4,7 @@
  */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import type { PortalProvider } from "../../common/records/portals";
 
 const SETTINGS = {
   ZELVANTI_DATA_FOLDER: "the per-user data folder, in place of the system's usual one",
@@ -23,6 +24,10 @@ const SETTINGS = {
     "by how many milliseconds the clock of a development start, pages included, is ahead of the true time",
   ZELVANTI_SERVICE_URL: "base address of the scheme, price and support service",
   ZELVANTI_GOOGLE_URL: "base address that stands in for all of Google's (a local double)",
+  ZELVANTI_CAMS_URL: "the page that sends fund statements, in place of the registrar's own",
+  ZELVANTI_CDSL_URL: "the login page of the depository CDSL, in place of its own",
+  ZELVANTI_NSDL_URL: "the login page of the depository NSDL, in place of its own",
+  ZELVANTI_EPFO_URL: "the login page of the provident fund's portal, in place of its own",
   ZELVANTI_DEVICE_UNLOCK: "the device-unlock program of a development start",
   ZELVANTI_ANALYTICS_URL: "where usage events go",
   ZELVANTI_ANALYTICS_KEY: "the application's key there; empty turns usage events off",
@@ -37,6 +42,22 @@ export type SettingName = keyof typeof SETTINGS;
 
 export function setting(name: SettingName): string | null {
   return process.env[name] || null;
+}
+
+const PORTALS: Record<PortalProvider, [SettingName, address: string]> = {
+  cams: [
+    "ZELVANTI_CAMS_URL",
+    "https://www.camsonline.com/Investors/Statements/Consolidated-Account-Statement",
+  ],
+  cdsl: ["ZELVANTI_CDSL_URL", "https://web.cdslindia.com/myeasitoken/Home/Login"],
+  nsdl: ["ZELVANTI_NSDL_URL", "https://eservices.nsdl.com/SecureWeb/HomeLogin.jsp"],
+  epfo: ["ZELVANTI_EPFO_URL", "https://passbook.epfindia.gov.in/MemberPassBook/login"],
+};
+
+/** The page on which people sign in there; saved logins name it too. */
+export function portalAddress(provider: PortalProvider): string {
+  const [name, address] = PORTALS[provider];
+  return setting(name) ?? address;
 }
 
 /** Names the data folder to a start that gets no variables of ours, as one by a link. */
