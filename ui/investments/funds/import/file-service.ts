@@ -1,0 +1,58 @@
+/** Hands a statement to the core and follows what happens to it there. */
+import { isWriteBlocked } from "../../../../common/bridge/write-blocked";
+import type {
+  StatementImportAnswer as CoreAnswer,
+  StatementProgressEvent,
+} from "../../../../common/records/statements";
+import { desktopBridge } from "../../../shell/bridge/desktop-shell";
+import { PROCESSING_STEPS } from "./import-texts";
+
+/** `blocked` when the application is read-only. */
+export type StatementImportAnswer =
+  CoreAnswer | { success: false; blocked: true; error?: undefined };
+
+export interface ProcessingStepState {
+  id: string;
+  message: string;
+  status: "pending" | "processing" | "completed" | "error";
+}
+
+const UNAVAILABLE = "File service not available";
+
+export const fileService = {
+  async processStatement(statement: File, password = ""): Promise<StatementImportAnswer> {
+    const file = desktopBridge()?.api.file;
+    if (!file) throw new Error(UNAVAILABLE);
+    try {
+      const answer = await file.processStatement(statement, password);
+      return isWriteBlocked(answer) ? { success: false, blocked: true } : answer;
+    } catch (error) {
+      const message = error instanceof Error ? error.message : "";
+      return { success: false, error: message || "Failed to process statement" };
+    }
+  },
+
+  /** Calls back with all steps after each one that the core reports; answers the end of it. */
+  setupProgressListener(onProgress: (steps: ProcessingStepState[]) => void): () => void {
+    const events = desktopBridge()?.events.file;
+    if (!events) throw new Error(UNAVAILABLE);
+    return events.onMutualFundStatementProgress((event) => {
+      if (event?.step) onProgress(stepsAt(event));
+    });
+  },
+};
+
+export function pendingSteps(): ProcessingStepState[] {
+  return PROCESSING_STEPS.map((step) => ({ ...step, status: "pending" }));
+}
+
+function stepsAt({ step, message }: StatementProgressEvent): ProcessingStepState[] {
+  const steps = pendingSteps();
+  if (message === "Done") return steps.map((each) => ({ ...each, status: "completed" }));
+  const current = steps.findIndex(({ id }) => id === step);
+  return steps.map((each, index) => {
+    if (index < current) return { ...each, status: "completed" };
+    if (index > current) return each;
+    return { ...each, status: "processing", message: message || each.message };
+  });
+}
