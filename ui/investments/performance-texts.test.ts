@@ -1,6 +1,11 @@
 import { expect, test } from "vitest";
 import { getMutualFundStatementImportFailureReason } from "./funds/import/import-texts";
-import { buildXirrNATooltip, formatXirrStartDate, sortOptions } from "./performance-texts";
+import {
+  buildXirrNATooltip,
+  buildXirrTooltip,
+  formatXirrStartDate,
+  sortOptions,
+} from "./performance-texts";
 
 test.each([
   ["2023-04-05", "since 05 APR 2023"],
@@ -18,6 +23,23 @@ test("a missing return says what would bring it", () => {
     expect.stringMatching(/^No transactions found - /),
     expect.stringMatching(/^No transactions found - /),
   ]);
+});
+
+test.each([
+  [0, false, "Overall annualized return (Includes dividends and redemptions): 0.00%"],
+  [
+    11.456,
+    true,
+    "Annualized returns since 05 MAR 2021: 11.46%. (Partial statement detected - Import complete transaction history for accurate XIRR)",
+  ],
+  [
+    null,
+    true,
+    "Partial statement detected - Import complete transaction history for accurate XIRR",
+  ],
+])("a return of %s, partial: %s", (xirr, hasAnyFolioWithOpeningBalance, text) => {
+  const xirrMeta = { cashFlowStartDate: "2021-03-05", hasAnyFolioWithOpeningBalance };
+  expect(buildXirrTooltip(xirr, xirrMeta)).toBe(text);
 });
 
 test("holdings are sorted by what their figures are called", () => {

@@ -1,6 +1,7 @@
 /** What the figures of mutual funds are called, what they mean, and how holdings can be sorted by them. */
 import { parseIsoDateOnly } from "../../common/dates";
 import type { XirrMeta } from "../../common/records/funds";
+import { isFiniteNumber } from "../../common/text";
 
 /** Each figure's label and what its tooltip says. */
 export const PERFORMANCE_LABELS = {
@@ -90,4 +91,22 @@ export function buildXirrNATooltip(
     ? "Partial statement detected"
     : "No transactions found";
   return `${reason} - Import complete transaction history for accurate XIRR`;
+}
+
+/** What a yearly return covers, or why there is none. A return of 0 is one. */
+export function buildXirrTooltip(
+  xirr: number | null | undefined,
+  xirrMeta: Partial<XirrMeta> | null | undefined,
+): string {
+  if (!isFiniteNumber(xirr)) return buildXirrNATooltip({ xirrMeta });
+  const { hasAnyFolioWithOpeningBalance, cashFlowStartDate } = xirrMeta ?? {};
+  const percent = formatPercent(xirr);
+  return hasAnyFolioWithOpeningBalance && cashFlowStartDate
+    ? `Annualized returns ${formatXirrStartDate(cashFlowStartDate)}: ${percent}. (${buildXirrNATooltip({ xirrMeta })})`
+    : `${getTooltipText("currentHoldings", "returnXirr")}: ${percent}`;
+}
+
+/** "12.50%" */
+export function formatPercent(percent: number): string {
+  return `${percent.toFixed(2)}%`;
 }

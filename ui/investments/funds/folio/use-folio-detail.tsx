@@ -2,9 +2,9 @@
 import type { ReactNode } from "react";
 import { useState } from "react";
 import type { FolioTransactionsSummary } from "../../../../common/records/funds";
-import { desktopBridge } from "../../../shell/bridge/desktop-shell";
 import { useLatestAnswer } from "../../../shell/latest-answer";
 import { useSnackbar } from "../../../shell/snackbar";
+import { mutualFundsService } from "../funds-service";
 import { FolioDetailModal } from "./folio-detail-modal";
 
 /** What the place that opens it knows already. */
@@ -43,8 +43,7 @@ export function useFolioDetail(onFailed?: (error: unknown) => void): FolioDetail
   const openFolio = (folio: KnownFolio) => {
     setFolio(folio);
     setData(undefined);
-    const request = desktopBridge()?.api.mutualFunds.getFolioTransactionsSummary(folio.id);
-    latest.ask(request ?? Promise.resolve(null), setData, fail);
+    latest.ask(mutualFundsService.getFolioTransactionsSummary(folio.id), setData, fail);
   };
   return {
     openFolio,
