@@ -8,13 +8,23 @@ import type {
 } from "./household";
 import type { CommandResult, RecordResult } from "./results";
 
+export const PROPERTY_TYPES = ["residential", "commercial", "agricultural_land"] as const;
+export const VEHICLE_TYPES = ["car", "two_wheeler", "commercial"] as const;
+export const GOLD_SILVER_ASSET_TYPES = [
+  "gold_jewellery",
+  "gold_coins_bars",
+  "sgb",
+  "silver_jewellery",
+  "silver_coins_bars",
+] as const;
+
 interface Asset extends HouseholdRecord {
   purchase_date: string | null;
   purchase_value: number | null;
 }
 
 export interface RealEstateProperty extends Asset {
-  property_type: "residential" | "commercial" | "agricultural_land";
+  property_type: (typeof PROPERTY_TYPES)[number];
   property_address: string | null;
   latitude: number | null;
   longitude: number | null;
@@ -23,18 +33,13 @@ export interface RealEstateProperty extends Asset {
 }
 
 export interface VehicleAsset extends Asset {
-  vehicle_type: "car" | "two_wheeler" | "commercial";
+  vehicle_type: (typeof VEHICLE_TYPES)[number];
   registration_number: string | null;
   current_value: number;
 }
 
 export interface GoldSilverAsset extends Asset {
-  asset_type:
-    | "gold_jewellery"
-    | "gold_coins_bars"
-    | "sgb"
-    | "silver_jewellery"
-    | "silver_coins_bars";
+  asset_type: (typeof GOLD_SILVER_ASSET_TYPES)[number];
   weight_grams: number | null;
   current_value: number;
 }

@@ -1,42 +1,15 @@
 import { beforeEach, expect, it } from "vitest";
-import type {
-  EntityLink,
-  HouseholdRecord,
-  PropertyLink,
-  VehicleLink,
-} from "../../common/records/household";
-import type { Loan } from "../../common/records/loans";
+import type { EntityLink, HouseholdRecord } from "../../common/records/household";
 import { DatabaseService } from "../store/database";
 import { openTestVault } from "../store/test-vault";
 import { createProfile } from "./family/household-people";
-import type { RecordKind } from "./record-kind";
+import { loanKind } from "./loans/loan-kind";
 import { recordRequests } from "./record-service";
 import { RecordStore } from "./record-store";
 
-type LoanLinks = {
-  links: EntityLink[];
-  vehicleLinks: VehicleLink[];
-  propertyLinks: PropertyLink[];
-};
-
 /** A kind with everything that a kind can have. */
-const loans: RecordKind<"loan", Loan, LoanLinks> = {
-  table: "loans",
-  key: "loan",
-  called: { one: "loan", all: "loans", undeleted: "Unable to delete loan. Please try again." },
-  columns: {
-    lender_name: "text",
-    loan_type: "word",
-    current_outstanding: "number",
-    monthly_emi: "number",
-    emi_due_date: "text",
-    loan_end_date: "text",
-  },
-  links: {
-    links: { table: "loan_profiles", record: "loan_id", to: "profile_id" },
-    vehicleLinks: { table: "loan_vehicles", record: "loan_id", to: "vehicle_id" },
-    propertyLinks: { table: "loan_properties", record: "loan_id", to: "property_id" },
-  },
+const loans: typeof loanKind = {
+  ...loanKind,
   settle: (loan, links) => [
     loan,
     { ...links, propertyLinks: loan.loan_type === "home_loan" ? links.propertyLinks : [] },
