@@ -9,11 +9,11 @@ import type { DiscoveredVault, RestoreUnlockResult } from "../../../common/recor
 import { track } from "../../shell/analytics";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
+import { PasswordField } from "../../shell/fields/password-field";
 import { useFocusAfter } from "../../shell/focus-return";
 import { StepPage } from "../first-run/step-page";
 import type { OnboardingStepProps } from "../first-run/step-props";
 import { WINDOWS_VAULT_SETUP_ERROR, WindowsVaultSetupAlert } from "../first-run/windows-vault";
-import { PasswordField } from "../password-field";
 import { CARD_WIDTH, StripVaultLines, VaultCard } from "./vault-lines";
 
 interface RestorePasswordStepProps extends OnboardingStepProps {

@@ -1,9 +1,9 @@
-/** A field for the master password, which can be made readable while it is typed. */
+/** A field for a password, which can be made readable while it is typed. */
 import IconButton from "@mui/material/IconButton";
 import InputAdornment from "@mui/material/InputAdornment";
 import TextField, { type TextFieldProps } from "@mui/material/TextField";
 import { useState } from "react";
-import { MinimalistIcon } from "../shell/icons";
+import { MinimalistIcon } from "../icons";
 
 type PasswordFieldProps = Omit<TextFieldProps, "type" | "onChange"> & {
   value: string;
@@ -28,6 +28,7 @@ export function PasswordField({
       type={isVisible ? "text" : "password"}
       onChange={(event) => onChange(event.target.value)}
       slotProps={{
+        ...field.slotProps,
         input: {
           endAdornment: (
             <InputAdornment position="end">
