@@ -27,6 +27,11 @@ export function formatFamilyAccountCountLabel(count: number): string {
   return counted(count, "family account");
 }
 
+/** Units and NAVs count to the fourth decimal. */
+export function formatUnits(units: number | null | undefined): string {
+  return (units ?? 0).toFixed(4);
+}
+
 /** "2024-03" is "March 2024". */
 export const getMonthName = monthLabelOf;
 

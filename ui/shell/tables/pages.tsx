@@ -2,36 +2,41 @@
 import TablePagination from "@mui/material/TablePagination";
 import { type ReactNode, useState } from "react";
 
+interface PagesOptions {
+  /** How many rows a page can have. The choice stays, whatever list is shown. */
+  sizes?: readonly [number, ...number[]];
+  /** When one of these changes, the first page shows: what was searched for, which list it is. */
+  anewWith?: readonly unknown[];
+}
+
 interface Pages<Row> {
   shown: readonly Row[];
   /** Stands below the rows. */
   pager: ReactNode;
-  goToStart(): void;
 }
 
-/** Whoever uses it decides when the list begins anew; the number of rows on a page stays. */
-export function usePages<Row>(
-  rows: readonly Row[],
-  sizes: readonly [number, ...number[]] = [10, 25, 50],
-): Pages<Row> {
+export function usePages<Row>(rows: readonly Row[], options: PagesOptions = {}): Pages<Row> {
+  const { sizes = [10, 25, 50], anewWith = [] } = options;
   const [size, setSize] = useState(sizes[0]);
-  const [wanted, setWanted] = useState(0);
+  const [chosen, setChosen] = useState({ page: 0, anewWith });
+  if (anewWith.some((value, at) => !Object.is(value, chosen.anewWith[at])))
+    setChosen({ page: 0, anewWith });
   // When rows have gone, their page has too.
-  const page = Math.min(wanted, Math.max(0, Math.ceil(rows.length / size) - 1));
+  const lastPage = Math.max(0, Math.ceil(rows.length / size) - 1);
+  const page = Math.min(chosen.page, lastPage);
   return {
     shown: rows.slice(page * size, (page + 1) * size),
-    goToStart: () => setWanted(0),
     pager: (
       <TablePagination
         component="div"
         count={rows.length}
         page={page}
-        onPageChange={(_, chosen) => setWanted(chosen)}
+        onPageChange={(_, page) => setChosen({ page, anewWith })}
         rowsPerPage={size}
         rowsPerPageOptions={[...sizes]}
         onRowsPerPageChange={(event) => {
           setSize(Number(event.target.value));
-          setWanted(0);
+          setChosen({ page: 0, anewWith });
         }}
         sx={{ "& .MuiTablePagination-toolbar": { px: 0 } }}
       />

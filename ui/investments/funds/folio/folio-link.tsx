@@ -1,0 +1,12 @@
+/** The number of a folio, which opens its details. */
+import Link from "@mui/material/Link";
+import { linkAction } from "../../../shell/people/account-filter";
+import { InlineSensitiveIdentifier } from "../../../shell/privacy/sensitive-data";
+
+export function FolioLink({ folioNumber, onClick }: { folioNumber: string; onClick(): void }) {
+  return (
+    <Link component="button" type="button" onClick={onClick} sx={linkAction}>
+      <InlineSensitiveIdentifier value={folioNumber} />
+    </Link>
+  );
+}
