@@ -1,4 +1,5 @@
 /** What a test can ask of a development start that no user could. */
+import type { PortalDataReadyOutcome } from "../common/records/portals";
 import { RequestTrouble } from "./app/request-trouble";
 import type { RequestRegistry } from "./app/requests";
 import { EventBroadcaster, type EventPayloads } from "./notices/event-broadcaster";
@@ -24,10 +25,23 @@ function directionsFor(requests: RequestRegistry) {
     placeTrouble: (placed: Parameters<RequestTrouble["place"]>[0]) => trouble.place(placed),
     metTrouble: (number: number) => trouble.met(number),
     liftTrouble: (number: number) => trouble.lift(number),
-    /** As if a portal's window had just read it. */
+    /** As if a portal's window had just read it. Answers what the main window is told in the end. */
     emitCapture: <Name extends CaptureName>(name: Name, payload: EventPayloads[Name]) =>
-      EventBroadcaster.getInstance().emitToBackendOnly(name, payload),
+      new Promise<PortalDataReadyOutcome>((resolve) => {
+        const events = EventBroadcaster.getInstance();
+        const end = events.on(OUTCOMES[name], (outcome) => {
+          end();
+          resolve(outcome);
+        });
+        events.emitToBackendOnly(name, payload);
+      }),
   };
 }
 
-export type CaptureName = "epfo-payload-ready" | "cdsl-payload-ready" | "nsdl-payload-ready";
+const OUTCOMES = {
+  "epfo-payload-ready": "epfo-data-ready",
+  "cdsl-payload-ready": "cdsl-data-ready",
+  "nsdl-payload-ready": "nsdl-data-ready",
+} as const;
+
+export type CaptureName = keyof typeof OUTCOMES;

@@ -7,6 +7,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import type { PortalDataReadyOutcome } from "../common/records/portals";
 import { NET_WORTH_WELCOME_TOUR_ID } from "../common/tours";
 import type { CaptureName, Directions } from "../core/directions";
 import type { EventPayloads } from "../core/notices/event-broadcaster";
@@ -232,8 +233,11 @@ export class RunningApp {
     };
   }
 
-  /** As if a portal's window had just read it. */
-  emitCapture<Name extends CaptureName>(name: Name, payload: EventPayloads[Name]): Promise<void> {
+  /** As if a portal's window had just read it. Answers what the main window is told in the end. */
+  emitCapture<Name extends CaptureName>(
+    name: Name,
+    payload: EventPayloads[Name],
+  ): Promise<PortalDataReadyOutcome> {
     return this.direct("emitCapture", name, payload as never);
   }
 

@@ -11,6 +11,9 @@
  */
 import { basename } from "node:path";
 import type { BridgeApi } from "../../common/bridge/desktop-bridge";
+import type { CaptureName } from "../../core/directions";
+import type { EventPayloads } from "../../core/notices/event-broadcaster";
+import type { RunningApp } from "../../journeys/app";
 
 /** The day as of which its records are written; the vault opens on it. */
 export const HOUSEHOLD_DAY = "2025-06-15";
@@ -18,7 +21,7 @@ export const HOUSEHOLD_DAY = "2025-06-15";
 export interface HouseholdPart {
   /** Files of this folder, without ".ts", whose records must be there first. */
   needs?: string[];
-  add(api: HouseholdApi, pick: PickFile): Promise<void>;
+  add(api: HouseholdApi, pick: PickFile, capture: Capture): Promise<void>;
 }
 
 /** The pages' own operations. One that fails ends the filling, so only successes are answered. */
@@ -33,10 +36,17 @@ type Succeeding<Group> = {
 /** Turns a file of this computer into what an operation gets when somebody picks it in the page. */
 export type PickFile = (path: string) => Promise<File>;
 
+/** Brings home what a portal's window would have read, and fails unless it was saved. */
+export type Capture = <Name extends CaptureName>(
+  name: Name,
+  payload: EventPayloads[Name],
+) => Promise<void>;
+
 /** What a running application offers for it. */
 interface Filled {
   call(operation: string, ...args: unknown[]): Promise<unknown>;
   pick: PickFile;
+  emitCapture: RunningApp["emitCapture"];
 }
 
 const parts = import.meta.glob<HouseholdPart>(["./*.ts", "!./fill.ts", "!./*.test.ts"], {
@@ -46,6 +56,11 @@ const parts = import.meta.glob<HouseholdPart>(["./*.ts", "!./fill.ts", "!./*.tes
 
 export async function fillHousehold(app: Filled): Promise<void> {
   const api = succeeding(app, "") as HouseholdApi;
+  const capture: Capture = async (name, payload) => {
+    const { outcome, error, message } = await app.emitCapture(name, payload);
+    if (outcome !== "saved")
+      throw new Error(`The household's ${name}: ${outcome} ${error ?? message ?? ""}`);
+  };
   const begun = new Set<string>();
   const add = async (name: string) => {
     if (begun.has(name)) return;
@@ -53,7 +68,7 @@ export async function fillHousehold(app: Filled): Promise<void> {
     const part = parts[`./${name}.ts`];
     if (!part) throw new Error(`The household has no part "${name}"`);
     for (const needed of part.needs ?? []) await add(needed);
-    await part.add(api, (path) => app.pick(path));
+    await part.add(api, (path) => app.pick(path), capture);
   };
   for (const file of Object.keys(parts)) await add(basename(file, ".ts"));
 }
