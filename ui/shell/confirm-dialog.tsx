@@ -24,7 +24,10 @@ interface ChangeAnswer {
   message?: string;
 }
 
-interface ConfirmDialogProps<Answer extends ChangeAnswer> {
+type ConfirmDialogProps<Answer extends ChangeAnswer> = Question<Answer> &
+  (Change<Answer> | { run?: undefined; failure?: undefined });
+
+interface Question<Answer extends ChangeAnswer> {
   /** Without it the question names the dialog. */
   title?: string;
   /** The question, and what there is to know before answering it. */
@@ -34,14 +37,18 @@ interface ConfirmDialogProps<Answer extends ChangeAnswer> {
   confirming?: string;
   icon?: IconName;
   color?: "error" | "primary";
-  run(): Promise<Answer>;
-  /** Said when the answer has no words of its own. */
-  failure: string;
   /** The failure stays below the question; otherwise it passes by at the foot of the window. */
   keepsFailure?: boolean;
   onClose(): void;
   /** Comes after `onClose`. */
   onDone?(answer: Answer): void;
+}
+
+/** What the dialog waits for. Without it `onDone` does what there is to do. */
+interface Change<Answer extends ChangeAnswer> {
+  run(): Promise<Answer>;
+  /** Said when the answer has no words of its own. */
+  failure: string;
 }
 
 /** Stands there from the question to its answer: whoever asks takes it away in `onClose`. */
@@ -101,7 +108,7 @@ export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogP
 }
 
 function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer>) {
-  const { run, failure, keepsFailure, onClose, onDone } = props;
+  const { keepsFailure, onClose, onDone } = props;
   const { showSnackbar } = useSnackbar();
   const [isRunning, setRunning] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
@@ -113,10 +120,16 @@ function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer
     };
   }, []);
 
+  const finish = (answer: ChangeAnswer) => {
+    onClose();
+    onDone?.(answer as Answer);
+  };
+
   const start = async () => {
+    if (!props.run) return finish({ success: true });
     setRunning(true);
     setProblem(null);
-    const answer = await run().catch((error): ChangeAnswer => {
+    const answer = await props.run().catch((error): ChangeAnswer => {
       logger.error("ConfirmDialog: the change failed", error);
       return { error: error instanceof Error ? error.message : "" };
     });
@@ -124,12 +137,8 @@ function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer
     if (!isThere.current) return;
     setRunning(false);
     if (isWriteBlocked(answer)) return;
-    if (answer.success || answer.status === "success") {
-      onClose();
-      onDone?.(answer as Answer);
-      return;
-    }
-    const reason = answer.error || answer.message || failure;
+    if (answer.success || answer.status === "success") return finish(answer);
+    const reason = answer.error || answer.message || props.failure;
     if (keepsFailure) setProblem(reason);
     else showSnackbar(reason, "error");
   };
