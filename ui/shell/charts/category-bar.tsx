@@ -8,6 +8,7 @@ import { formatCurrencyLong } from "../formats/money";
 import { maskCurrencyForDisplay } from "../privacy/masking";
 import { usePrivacy } from "../privacy/privacy-provider";
 import { assignDistinctCategoryChartColors, getCategoryChartColor } from "../theme/colours";
+import { panelLook } from "./panel";
 import { type BarSegment, type DrawnSegment, formatShare, sharesOf } from "./shares";
 
 const DEFAULT_BAR_HEIGHT_PX = 16;
@@ -102,7 +103,7 @@ export function DefaultSegmentTooltipContent(props: TooltipContentProps) {
   const { label, value, sharePercent, isDataHidden } = props;
   const line = { fontSize: "0.8125rem", color: "text.secondary" };
   return (
-    <Box sx={tooltipCard}>
+    <Box sx={panelLook}>
       <Typography sx={{ fontSize: "body2.fontSize", fontWeight: 600 }}>{label}</Typography>
       <Typography sx={line}>
         Value: {maskCurrencyForDisplay(formatCurrencyLong(value), isDataHidden)}
@@ -139,12 +140,3 @@ const bareTooltip = {
   backgroundColor: "transparent",
   "& .MuiTooltip-arrow": { color: "background.paper" },
 };
-
-const tooltipCard = ({ palette, shadows, custom }: Theme) => ({
-  minWidth: 200,
-  p: 1.5,
-  border: `1px solid ${palette.divider}`,
-  borderRadius: custom.borderRadius.md,
-  backgroundColor: palette.background.paper,
-  boxShadow: shadows[4],
-});
