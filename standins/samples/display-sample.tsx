@@ -1,14 +1,12 @@
 import Box from "@mui/material/Box";
-import Button from "@mui/material/Button";
 import Paper from "@mui/material/Paper";
-import { useState } from "react";
 import { Route, Routes } from "react-router";
 import { CategoryStackedBar } from "../../ui/shell/charts/category-bar";
+import { MoreActions } from "../../ui/shell/more-actions";
 import { FilterChipGroup } from "../../ui/shell/page/filter-chips";
 import { PageContainer } from "../../ui/shell/page/page-container";
 import { TabbedPageLayout } from "../../ui/shell/page/tabbed-page-layout";
 import { PeopleCoveredRow } from "../../ui/shell/people/covered-people";
-import { InsurancePolicyCardMenu } from "../../ui/shell/records/card-menu";
 import { useSnackbar } from "../../ui/shell/snackbar";
 import { family } from "./family";
 import type { Sample } from "./page";
@@ -84,8 +82,7 @@ function Content() {
         </Paper>
       </State>
       <State name="A card's menu">
-        <CardMenu isDeleting={false} />
-        <CardMenu isDeleting />
+        <CardMenu />
       </State>
       <State name="Tabs of a section">
         <Box sx={{ minWidth: 0 }}>
@@ -100,29 +97,18 @@ function Content() {
   );
 }
 
-function CardMenu({ isDeleting }: { isDeleting: boolean }) {
+function CardMenu() {
   const { showSnackbar } = useSnackbar();
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const say = (text: string) => () => showSnackbar(text, "info");
   return (
     <Paper sx={{ p: 2 }} onClick={say("The card opens")}>
-      <Button
-        variant="outlined"
-        size="small"
-        onClick={(event) => {
-          event.stopPropagation();
-          setAnchor(event.currentTarget);
-        }}
-      >
-        {isDeleting ? "Menu while it is deleted" : "Menu"}
-      </Button>
-      <InsurancePolicyCardMenu
-        menuAnchor={anchor}
-        isDeleting={isDeleting}
-        onClose={() => setAnchor(null)}
-        onView={say("View")}
-        onEdit={say("Edit")}
-        onDelete={say("Delete")}
+      <MoreActions
+        label="Menu"
+        actions={[
+          { text: "View", icon: "eye", run: say("View") },
+          { text: "Edit", icon: "edit", run: say("Edit") },
+          { text: "Delete", icon: "trash", run: say("Delete"), isDanger: true },
+        ]}
       />
     </Paper>
   );

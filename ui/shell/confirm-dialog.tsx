@@ -39,6 +39,8 @@ interface Question<Answer extends ChangeAnswer> {
   color?: "error" | "primary";
   /** The failure stays below the question; otherwise it passes by at the foot of the window. */
   keepsFailure?: boolean;
+  /** It was tried and didn't succeed; a refused change was never tried. */
+  onFailed?(): void;
   onClose(): void;
   /** Comes after `onClose`. */
   onDone?(answer: Answer): void;
@@ -108,7 +110,7 @@ export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogP
 }
 
 function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer>) {
-  const { keepsFailure, onClose, onDone } = props;
+  const { keepsFailure, onFailed, onClose, onDone } = props;
   const { showSnackbar } = useSnackbar();
   const [isRunning, setRunning] = useState(false);
   const [problem, setProblem] = useState<string | null>(null);
@@ -138,6 +140,7 @@ function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer
     setRunning(false);
     if (isWriteBlocked(answer)) return;
     if (answer.success || answer.status === "success") return finish(answer);
+    onFailed?.();
     const reason = answer.error || answer.message || props.failure;
     if (keepsFailure) setProblem(reason);
     else showSnackbar(reason, "error");

@@ -13,3 +13,26 @@ export function useFocusAfter<Place extends HTMLElement>(
   }, [isRunning]);
   return place;
 }
+
+/**
+ * For a place whose content is drawn anew: when the control with the focus goes, the first one that
+ * has come gets it. Spread the answer over the element of the place.
+ */
+export function useFocusKept<Place extends HTMLElement>() {
+  const ref = useRef<Place>(null);
+  const hasFocus = useRef(false);
+  useEffect(() => {
+    if (hasFocus.current && document.activeElement === document.body)
+      ref.current?.querySelector("button")?.focus({ preventScroll: true });
+  });
+  return {
+    ref,
+    onFocus: () => {
+      hasFocus.current = true;
+    },
+    // A control that is taken away doesn't tell.
+    onBlur: () => {
+      hasFocus.current = false;
+    },
+  };
+}

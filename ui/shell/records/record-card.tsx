@@ -1,14 +1,11 @@
 /** A record on its page: its name, its figures and whose it is. A click anywhere opens it. */
 import Box from "@mui/material/Box";
 import Chip from "@mui/material/Chip";
-import IconButton from "@mui/material/IconButton";
 import type { Theme } from "@mui/material/styles";
-import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
-import { type ReactNode, useState } from "react";
-import { MinimalistIcon } from "../icons";
+import type { ReactNode } from "react";
+import { MoreActions } from "../more-actions";
 import { getContentCardClickableSx } from "../page/content-card";
-import { InsurancePolicyCardMenu } from "./card-menu";
 import { insuranceCardMetaSx, insuranceCardTitleSx } from "./look";
 
 /** What the page does with a card's record. */
@@ -33,7 +30,6 @@ interface RecordCardProps {
 
 export function RecordCard(props: RecordCardProps) {
   const { name, meta, details, status, needsAttention = false, actions, children } = props;
-  const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   return (
     // The name is a button for the keyboard; its click arrives here like any other. The second one of
     // a double click was meant for a dialog's button, which stood here until the first.
@@ -54,26 +50,12 @@ export function RecordCard(props: RecordCardProps) {
           {details && <Typography sx={insuranceCardMetaSx}>{details}</Typography>}
           {status}
         </Box>
-        <Tooltip title="More actions">
-          <IconButton
-            size="small"
-            className="more-actions"
-            aria-haspopup="menu"
-            aria-expanded={Boolean(menuAnchor)}
-            onClick={(event) => {
-              event.stopPropagation();
-              setMenuAnchor(event.currentTarget);
-            }}
-            sx={{ "&[aria-expanded=true]": { opacity: 1 } }}
-          >
-            <MinimalistIcon name="more-vertical" size="sm" />
-          </IconButton>
-        </Tooltip>
-        <InsurancePolicyCardMenu
-          menuAnchor={menuAnchor}
-          isDeleting={false}
-          onClose={() => setMenuAnchor(null)}
-          {...actions}
+        <MoreActions
+          actions={[
+            { text: "View", icon: "eye", run: actions.onView },
+            { text: "Edit", icon: "edit", run: actions.onEdit },
+            { text: "Delete", icon: "trash", run: actions.onDelete, isDanger: true },
+          ]}
         />
       </Box>
       <Box sx={body}>{children}</Box>

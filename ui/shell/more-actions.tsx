@@ -1,0 +1,81 @@
+/** What can be done with one thing on the page, behind its three dots. */
+import IconButton from "@mui/material/IconButton";
+import Menu from "@mui/material/Menu";
+import MenuItem from "@mui/material/MenuItem";
+import { alpha, type Theme } from "@mui/material/styles";
+import Tooltip from "@mui/material/Tooltip";
+import { useState } from "react";
+import { type IconName, MinimalistIcon } from "./icons";
+
+export interface Action {
+  text: string;
+  icon: IconName;
+  run(): void;
+  isDanger?: boolean;
+}
+
+interface MoreActionsProps {
+  actions: readonly Action[];
+  label?: string;
+}
+
+export function MoreActions({ actions, label = "More actions" }: MoreActionsProps) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const close = () => setAnchor(null);
+  return (
+    <>
+      <Tooltip title={label}>
+        <IconButton
+          size="small"
+          className="more-actions"
+          aria-haspopup="menu"
+          aria-expanded={Boolean(anchor)}
+          onClick={(event) => {
+            event.stopPropagation();
+            setAnchor(event.currentTarget);
+          }}
+          sx={{ "&[aria-expanded=true]": { opacity: 1 } }}
+        >
+          <MinimalistIcon name="more-vertical" size="sm" />
+        </IconButton>
+      </Tooltip>
+      <Menu
+        open={Boolean(anchor)}
+        anchorEl={anchor}
+        onClose={close}
+        // The card below opens with a click and with the same keys.
+        onClick={(event) => event.stopPropagation()}
+        onKeyDown={(event) => event.stopPropagation()}
+        anchorOrigin={{ vertical: "bottom", horizontal: "right" }}
+        transformOrigin={{ vertical: "top", horizontal: "right" }}
+        slotProps={{ paper: { sx: paper } }}
+      >
+        {actions.map(({ text, icon, run, isDanger }) => (
+          <MenuItem
+            key={text}
+            onClick={() => {
+              close();
+              run();
+            }}
+            sx={[{ gap: 1.5 }, isDanger ? danger : {}]}
+          >
+            <MinimalistIcon name={icon} size="sm" />
+            {text}
+          </MenuItem>
+        ))}
+      </Menu>
+    </>
+  );
+}
+
+const paper = ({ palette, custom }: Theme) => ({
+  minWidth: 140,
+  border: `1px solid ${alpha(palette.primary.main, 0.1)}`,
+  borderRadius: custom.borderRadius.md,
+  boxShadow: custom.config.shadows.md,
+});
+
+const danger = ({ palette }: Theme) => ({
+  color: palette.error.dark,
+  "&:hover": { backgroundColor: alpha(palette.error.main, 0.08) },
+});
