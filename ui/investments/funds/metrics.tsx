@@ -7,6 +7,7 @@ import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import type { MutualFundPortfolioSummary, UnrealizedGains } from "../../../common/records/funds";
 import { isFiniteNumber } from "../../../common/text";
+import { DayChangeLine } from "../../shell/charts/day-change";
 import { formatCurrencyLong, formatCurrencyShort } from "../../shell/formats/money";
 import { MinimalistIcon } from "../../shell/icons";
 import { maskCurrencyForDisplay } from "../../shell/privacy/masking";
@@ -22,6 +23,9 @@ import {
 
 type MetricKey = keyof (typeof PERFORMANCE_LABELS)["currentHoldings"];
 
+/** What takes the place of a figure's usual name. */
+export type MetricLabels = Partial<Record<MetricKey, string>>;
+
 interface HoldingsMetricsProps {
   /** Amounts that are missing count as 0. */
   figures: Pick<MutualFundPortfolioSummary, "dayChange" | "xirr" | "xirrMeta"> & {
@@ -33,14 +37,14 @@ interface HoldingsMetricsProps {
   inFull?: boolean;
   /** A yearly return of 0 is neither a gain nor a loss. */
   isZeroXirrNeutral?: boolean;
-  labels?: Partial<Record<MetricKey, string>>;
+  labels?: MetricLabels;
   /** Offered beside the yearly return. */
   onViewRealized?(): void;
 }
 
 export function HoldingsMetrics(props: HoldingsMetricsProps) {
   const { figures, size, inFull, isZeroXirrNeutral, labels, onViewRealized } = props;
-  const { unrealized = {}, xirr, xirrMeta } = figures;
+  const { unrealized = {}, dayChange, xirr, xirrMeta } = figures;
   const {
     currentMarketValue = 0,
     totalInvestedValue = 0,
@@ -54,7 +58,9 @@ export function HoldingsMetrics(props: HoldingsMetricsProps) {
   });
   return (
     <MetricGrid size={size}>
-      <AmountMetric {...texts("marketValue")} amount={currentMarketValue} inFull={inFull} />
+      <AmountMetric {...texts("marketValue")} amount={currentMarketValue} inFull={inFull}>
+        <DayChangeLine dayChange={dayChange} />
+      </AmountMetric>
       <AmountMetric {...texts("totalInvested")} amount={totalInvestedValue} inFull={inFull} />
       <AmountMetric
         {...texts("gainLoss")}

@@ -17,6 +17,13 @@ export function formatDateDisplay(text: string | null | undefined): string {
   return date && isValid(date) ? format(date, "dd-MMM-yyyy") : (text ?? "");
 }
 
+/** "05 Apr 2024"; nothing for a missing value. */
+export function formatDay(text: string | null | undefined): string {
+  const date = parseIsoDateOnly(text) ?? parseUtcTimestamp(text);
+  if (!date) return "";
+  return isValid(date) ? format(date, "dd MMM yyyy") : "Invalid Date";
+}
+
 /** "31st Mar 2024, 3:05 PM" */
 export function formatTimestampLong(text: string | null | undefined): string {
   return inWords(text, (date) => format(date, "do MMM yyyy, h:mm a"));

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { formatDateDisplay, formatTimeAgo, formatTimestampLong } from "./dates";
+import { formatDateDisplay, formatDay, formatTimeAgo, formatTimestampLong } from "./dates";
 import {
   formatCurrencyLong,
   formatCurrencyShort,
@@ -62,6 +62,14 @@ test.each([
   [undefined, ""],
 ])("the day of %j reads %j", (stored, text) => {
   expect(formatDateDisplay(stored)).toBe(text);
+});
+
+test.each([
+  ["2024-04-05", "05 Apr 2024"],
+  ["abc", "Invalid Date"],
+  [null, ""],
+])("in words the day of %j is %j", (stored, text) => {
+  expect(formatDay(stored)).toBe(text);
 });
 
 test.each([
