@@ -1,34 +1,47 @@
 /** What can be added to a page of records. */
 import Button from "@mui/material/Button";
+import Divider from "@mui/material/Divider";
 import ListItemIcon from "@mui/material/ListItemIcon";
+import ListSubheader from "@mui/material/ListSubheader";
 import Menu from "@mui/material/Menu";
 import MenuItem from "@mui/material/MenuItem";
 import { useState } from "react";
 import { MinimalistIcon } from "../icons";
 import type { AddOffer } from "./record-page";
 
-export const ADD_BUTTON = "add-record";
-
 interface AddMenuProps<Rows> {
+  id?: string;
+  label?: string;
+  /** A single one needs no menu. */
   offers: readonly AddOffer<Rows>[];
-  onAdd(list: keyof Rows): void;
+  onAdd(offer: AddOffer<Rows>): void;
 }
 
-export function AddMenu<Rows>({ offers, onAdd }: AddMenuProps<Rows>) {
+export function AddMenu<Rows>({ id, label = "Add", offers, onAdd }: AddMenuProps<Rows>) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [only, ...others] = offers;
+  const button = {
+    id,
+    variant: "contained",
+    size: "small",
+    startIcon: <MinimalistIcon name="plus" size="sm" />,
+  } as const;
+  if (only && others.length === 0)
+    return (
+      <Button {...button} onClick={() => onAdd(only)}>
+        {label}
+      </Button>
+    );
   return (
     <>
       <Button
-        id={ADD_BUTTON}
-        variant="contained"
-        size="small"
+        {...button}
         aria-haspopup="menu"
         aria-expanded={Boolean(anchor)}
         onClick={(event) => setAnchor(event.currentTarget)}
-        startIcon={<MinimalistIcon name="plus" size="sm" />}
         endIcon={<MinimalistIcon name="chevron-down" size="sm" />}
       >
-        Add
+        {label}
       </Button>
       <Menu
         open={Boolean(anchor)}
@@ -37,20 +50,22 @@ export function AddMenu<Rows>({ offers, onAdd }: AddMenuProps<Rows>) {
         anchorOrigin={{ vertical: "bottom", horizontal: "right" }}
         transformOrigin={{ vertical: "top", horizontal: "right" }}
       >
-        {offers.map(({ label, icon, list }) => (
+        {offers.flatMap((offer, at) => [
+          offer.section && at > 0 && <Divider key={`before ${offer.section}`} />,
+          offer.section && <ListSubheader key={offer.section}>{offer.section}</ListSubheader>,
           <MenuItem
-            key={label}
+            key={offer.label}
             onClick={() => {
               setAnchor(null);
-              onAdd(list);
+              onAdd(offer);
             }}
           >
             <ListItemIcon>
-              <MinimalistIcon name={icon} size="sm" />
+              <MinimalistIcon name={offer.icon} size="sm" />
             </ListItemIcon>
-            {label}
-          </MenuItem>
-        ))}
+            {offer.label}
+          </MenuItem>,
+        ])}
       </Menu>
     </>
   );

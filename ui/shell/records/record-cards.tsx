@@ -4,16 +4,16 @@ import Typography from "@mui/material/Typography";
 import { memo, useEffect, useRef } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
 import type { AccountSummaryBucket } from "../../../common/records/household";
-import { ADD_BUTTON } from "./add-menu";
 import { insuranceFormSectionTitleSx } from "./look";
 import type { Group } from "./record-groups";
 import type { DialogProps, Item, Loaded, RecordPage } from "./record-page";
 
-export interface OpenDialog<Rows> {
+/** Where the keyboard goes on when there is no card left. */
+export const ADD_BUTTON = "add-record";
+
+export type OpenDialog<Rows> = Pick<DialogProps, "mode" | "recordId" | "type"> & {
   list: keyof Rows;
-  mode: DialogProps["mode"];
-  recordId?: number;
-}
+};
 
 interface CardsProps<Rows extends object, Account extends AccountSummaryBucket> {
   page: RecordPage<Rows, Account>;
@@ -31,7 +31,7 @@ export function Cards<Rows extends object, Account extends AccountSummaryBucket>
 }: CardsProps<Rows, Account>) {
   // All side by side, so that a card stays as it is when another chip is chosen.
   return (
-    <Box sx={{ display: "grid", gap: 1.5 }}>
+    <Box sx={card.page.isTwoWide ? twoWide : oneWide}>
       {groups.flatMap(({ title, items }) => [
         title && (
           <Typography key={title} component="h2" sx={groupTitle}>
@@ -71,7 +71,18 @@ function DrawnItem<Rows extends object, Account extends AccountSummaryBucket>({
 /** There can be hundreds, and most of what happens on the page concerns none of them. */
 const ItemCard = memo(DrawnItem) as unknown as typeof DrawnItem;
 
-const groupTitle = [insuranceFormSectionTitleSx, { "&:not(:first-of-type)": { mt: 1.5 } }] as const;
+const oneWide = { display: "grid", gap: 1.5 };
+const twoWide = {
+  ...oneWide,
+  gridTemplateColumns: { xs: "minmax(0, 1fr)", md: "repeat(2, minmax(0, 1fr))" },
+  // The footers of neighbours stand side by side too.
+  "& > div, & > div > *": { height: "100%" },
+};
+
+const groupTitle = [
+  insuranceFormSectionTitleSx,
+  { gridColumn: "1 / -1", "&:not(:first-of-type)": { mt: 1.5 } },
+] as const;
 
 function cardId<Rows>({ list, id }: Item<Rows>): string {
   return `record-${String(list)}-${id}`;

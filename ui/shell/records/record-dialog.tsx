@@ -67,6 +67,7 @@ function OpenDialog(props: AnyDialogProps) {
   const titleId = useId();
   const texts = form.texts(draft);
   const { called, calledShort = called } = form;
+  const { saves = { add: `Save ${calledShort}`, edit: `Update ${calledShort}` } } = form;
 
   const addMember = (member: FamilyProfile) => {
     if (lacksMember) {
@@ -131,6 +132,7 @@ function OpenDialog(props: AnyDialogProps) {
           ) : (
             <RecordFields
               {...fields}
+              isNew={mode === "add"}
               change={(changes) => change(() => changes)}
               onCreateMember={setLacksMember}
             />
@@ -155,7 +157,7 @@ function OpenDialog(props: AnyDialogProps) {
             onClick={({ detail }) => (detail < 2 || props.mode !== "view") && save()}
             startIcon={isSaving && <CircularProgress size={16} color="inherit" />}
           >
-            {mode === "add" ? "Save" : "Update"} {calledShort}
+            {saves[mode]}
           </Button>
         )}
       </DialogActions>

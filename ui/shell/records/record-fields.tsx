@@ -37,15 +37,17 @@ interface FieldsProps {
 }
 
 interface RecordFieldsProps extends FieldsProps, InputProps<AnyValues> {
+  isNew: boolean;
   /** The user wants to pick somebody who isn't among the members yet. */
   onCreateMember(field: MemberField): void;
 }
 
 export function RecordFields(props: RecordFieldsProps) {
-  const { form, draft, profiles, change, notesKey } = props;
+  const { form, draft, profiles, change, notesKey, isNew } = props;
   return (
     <>
-      <Rows form={form} draft={draft}>
+      {form.type && !isNew && <Control {...props} field={form.type} autoFocus={false} />}
+      <Rows fields={form.fields} draft={draft}>
         {(field, isFirst) =>
           field.control?.({ draft, profiles, change }) ?? (
             <Control {...props} field={field} autoFocus={isFirst} />
@@ -68,10 +70,11 @@ export function RecordFields(props: RecordFieldsProps) {
 }
 
 export function RecordDetails({ form, draft, profiles, notesKey }: FieldsProps) {
+  const fields = form.type ? form.fields.toSpliced(1, 0, form.type) : form.fields;
   return (
     <>
       {form.details?.({ draft, profiles }) ?? (
-        <Rows form={form} draft={draft}>
+        <Rows fields={fields} draft={draft}>
           {(field) => (
             <InsuranceDetailValue
               label={field.label}
@@ -102,13 +105,13 @@ export function RecordDetails({ form, draft, profiles, notesKey }: FieldsProps) 
 }
 
 interface RowsProps {
-  form: AnyForm;
+  fields: AnyForm["fields"];
   draft: AnyValues;
   children(field: AnyField, isFirst: boolean): ReactNode;
 }
 
-function Rows({ form, draft, children }: RowsProps) {
-  const rows = form.fields
+function Rows({ fields, draft, children }: RowsProps) {
+  const rows = fields
     .map((row) => ([row].flat() as AnyField[]).filter(isShown(draft)))
     .filter((row) => row.length > 0);
   return rows.map((row, at) => (

@@ -57,11 +57,15 @@ export interface RecordForm<
   called: string;
   /** "account": the word on its buttons, if it is another. */
   calledShort?: string;
+  /** The button that saves, if not "Save account" and "Update account". */
+  saves?: { add: string; edit: string };
   texts(draft: Values): { add: string; edit: string; added: string };
   /** What the record is called by, if it isn't its display name. */
   name?(draft: Values): string;
   /** What stands in the fields of a new record. */
   start: Omit<Values, "display_name" | "notes">;
+  /** What the record is: settled before it is added, and free to change when it is edited. */
+  type?: Field<Row, Picked, Values>;
   /** From top to bottom; those of a list stand side by side. The notes follow by themselves. */
   fields: readonly (Field<Row, Picked, Values> | readonly Field<Row, Picked, Values>[])[];
   notesPlaceholder?: string | ((draft: Values) => string);
@@ -179,7 +183,7 @@ export function draftOf(form: AnyForm, entry: object): AnyValues {
 }
 
 function allFields(form: AnyForm): AnyField[] {
-  return form.fields.flat() as AnyField[];
+  return [form.type ?? [], form.fields].flat(2) as AnyField[];
 }
 
 export const isShown = (draft: AnyValues) => (field: AnyField) => field.isShown?.(draft) ?? true;

@@ -16,10 +16,10 @@ import { PageContainer } from "../page/page-container";
 import { FamilyAccountFilter } from "../people/account-filter";
 import { useSnackbar } from "../snackbar";
 import { AddMenu } from "./add-menu";
-import { Cards, type OpenDialog, useFocusAfterDelete } from "./record-cards";
+import { ADD_BUTTON, Cards, type OpenDialog, useFocusAfterDelete } from "./record-cards";
 import { groupsOf, itemsOf, shownLists } from "./record-groups";
 import { useRecordLists } from "./record-lists";
-import type { Item, RecordPage } from "./record-page";
+import type { AddOffer, Item, RecordPage } from "./record-page";
 
 interface Props<Rows extends object, Account extends AccountSummaryBucket> {
   page: RecordPage<Rows, Account>;
@@ -65,7 +65,9 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket>({
   const missing = Object.keys(page.lists).filter((name) => !lists[name as keyof Rows]);
   const isReading = isLoading && missing.length === Object.keys(page.lists).length;
   const goOnAfter = useFocusAfterDelete<Rows>();
-  const add = (list: keyof Rows) => setDialog({ list, mode: "add" });
+  const add = ({ list, type }: Pick<AddOffer<Rows>, "list" | "type">) =>
+    setDialog({ list, mode: "add", type });
+  const hasChips = page.chips.length > 1;
 
   const emptyState = () => {
     const isAnythingThere = Object.values<readonly unknown[] | undefined>(lists).some(
@@ -76,12 +78,17 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket>({
     const isHidden = isAnythingThere && items.length === 0;
     const offer = isHidden ? undefined : page.emptyState(chip.id, isAnythingThere);
     if (offer) {
-      const { headline, description, button, adds } = offer;
-      return { headline, description, buttonText: button, onButtonClick: () => add(adds) };
+      const { headline, description, button, adds: list, type } = offer;
+      return {
+        headline,
+        description,
+        buttonText: button,
+        onButtonClick: () => add({ list, type }),
+      };
     }
     return {
       headline: page.filtered.headline,
-      description: "Try selecting different family accounts or clear your category filter.",
+      description: `Try selecting different family accounts${hasChips ? " or clear your category filter" : ""}.`,
     };
   };
 
@@ -100,7 +107,7 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket>({
             selectedAccounts={selection.selected}
             onAccountsChange={selection.select}
           />
-          <AddMenu offers={page.add} onAdd={add} />
+          <AddMenu id={ADD_BUTTON} offers={page.add} onAdd={add} />
         </Box>
         {problems.length > 0 && (
           <Alert
@@ -120,16 +127,18 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket>({
           </Alert>
         )}
         <page.Summary shown={shown} isLoading={isReading} moment={moment} />
-        <FilterChipGroup
-          ariaLabel={page.chipsLabel}
-          value={chip.id}
-          onChange={setChipId}
-          options={page.chips.map(({ id, label, covers }) => ({
-            id,
-            label,
-            count: missing.length > 0 ? undefined : items.filter(covers).length,
-          }))}
-        />
+        {hasChips && (
+          <FilterChipGroup
+            ariaLabel={page.chipsLabel}
+            value={chip.id}
+            onChange={setChipId}
+            options={page.chips.map(({ id, label, covers }) => ({
+              id,
+              label,
+              count: missing.length > 0 ? undefined : items.filter(covers).length,
+            }))}
+          />
+        )}
         {isReading || (groups.length > 0 && cards.groups.length === 0) ? (
           <CircularProgress aria-label="Loading" sx={{ justifySelf: "center", my: 6 }} />
         ) : groups.length > 0 ? (
@@ -153,6 +162,7 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket>({
         )}
       {leaving && (
         <ConfirmDialog
+          title={page.deleting?.title}
           confirm="Delete"
           confirming="Deleting..."
           failure="Unable to delete."
@@ -164,13 +174,14 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket>({
           }}
           onClose={() => setLeaving(null)}
           onDone={() => {
-            showSnackbar(`${leaving.name} deleted`, "success");
+            showSnackbar(page.deleting?.done ?? `${leaving.name} deleted`, "success");
             goOnAfter(groups, leaving);
             read.forget(leaving);
             read.reload({ selectAll: true });
           }}
         >
-          Are you sure you want to delete <strong>{leaving.name}</strong>?
+          {page.deleting ? "Delete " : "Are you sure you want to delete "}
+          <strong>{leaving.name}</strong>?{page.deleting && " This cannot be undone."}
         </ConfirmDialog>
       )}
     </PageContainer>

@@ -6,7 +6,7 @@ import { logger } from "../bridge/logger";
 import { useLatestAnswer } from "../latest-answer";
 import { type AccountSelection, useAccountSelection } from "../people/account-selection";
 import { profileService } from "../people/profile-service";
-import type { Item, Loaded, RecordList, RecordPage } from "./record-page";
+import type { Item, Loaded, RecordSource, RecordSources } from "./record-page";
 
 interface Read<Rows> {
   profiles: readonly FamilyProfile[];
@@ -30,7 +30,7 @@ class Unread {
 }
 
 export function useRecordLists<Rows extends object, Account extends AccountSummaryBucket>(
-  page: RecordPage<Rows, Account>,
+  page: RecordSources<Rows, Account>,
 ): RecordLists<Rows, Account> {
   const [read, setRead] = useState<Read<Rows>>({ profiles: [], lists: {}, problems: [] });
   const [isLoading, setLoading] = useState(true);
@@ -103,7 +103,7 @@ async function readList<Rows, List extends keyof Rows>({
   load,
   entries,
   unloaded,
-}: RecordList<Rows, List, never>): Promise<Rows[List][] | Unread> {
+}: RecordSource<Rows, List, never>): Promise<Rows[List][] | Unread> {
   const answer = await load();
   const rows = (answer as Record<string, unknown>)[entries];
   if (answer.success && Array.isArray(rows)) return rows;

@@ -26,34 +26,46 @@ import type { FamilyAccountOption } from "../people/account-options";
 import type { RecordDialogMode } from "./open-record";
 import type { RecordActions } from "./record-card";
 
-export interface RecordPage<Rows extends object, Account extends AccountSummaryBucket> {
-  title: string;
+export interface RecordPage<Rows extends object, Account extends AccountSummaryBucket>
+  extends RecordSources<Rows, Account> {
   subtitle: string;
   /** The one sentence of the page where there is no application around it. */
   outside: string;
-  /** Said when a request ends without any answer. */
-  failure: string;
 
-  /** The family accounts, and how they read in the filter. */
-  accounts(): Promise<Account[]>;
+  /** How the family accounts read in the filter. */
   accountOptions(accounts: readonly Account[]): FamilyAccountOption[];
   lists: { [List in keyof Rows]: RecordList<Rows, List, Account> };
-  /** The entries of the "Add" menu. */
+  /** The entries of the "Add" menu; a single one needs no menu. */
   add: readonly AddOffer<Rows>[];
 
   /** What the chips are for: "Deposits category". */
   chipsLabel: string;
-  /** The first one shows everything, in groups for the others. */
+  /** The first one shows everything, in groups for the others. Alone it isn't shown itself. */
   chips: readonly [RecordChip<Rows>, ...RecordChip<Rows>[]];
+  /** Everything in one list, without groups. */
+  isUngrouped?: boolean;
+  /** Cards that are short enough for it stand two in a row. */
+  isTwoWide?: boolean;
   /** In place of cards, when there are none to show; nothing when only the filter hides them. */
   emptyState(chip: string, isAnythingThere: boolean): EmptyOffer<Rows> | undefined;
   /** What is said when the filter hides all of them, or no account is selected. */
   filtered: { headline: string; noAccount: string };
+  /** The words around a delete, if not "Are you sure you want to delete …?" and "… deleted". */
+  deleting?: { title: string; done?: string };
 
   Summary: ComponentType<SummaryProps<Rows>>;
 }
 
-export interface RecordList<Rows, List extends keyof Rows, Account> {
+/** Where records are read from, and whose they are. */
+export interface RecordSources<Rows extends object, Account extends AccountSummaryBucket> {
+  title: string;
+  /** Said when a request ends without any answer. */
+  failure: string;
+  accounts(): Promise<Account[]>;
+  lists: { [List in keyof Rows]: RecordSource<Rows, List, Account> };
+}
+
+export interface RecordSource<Rows, List extends keyof Rows, Account> {
   load(): Promise<RecordResult>;
   /** Where a successful answer has them. */
   entries: string;
@@ -62,6 +74,10 @@ export interface RecordList<Rows, List extends keyof Rows, Account> {
   record(row: Rows[List]): HouseholdRecord;
   /** Those that belong to a family account. */
   idsOf(account: Account): readonly number[];
+}
+
+export interface RecordList<Rows, List extends keyof Rows, Account>
+  extends RecordSource<Rows, List, Account> {
   remove(id: number): Promise<CommandResult | WriteBlockedReply>;
   Card: ComponentType<CardProps<Rows, List>>;
   dialog(props: DialogProps, lists: Loaded<Rows>): ReactNode;
@@ -82,6 +98,8 @@ export interface CardProps<Rows, List extends keyof Rows> {
 export interface DialogProps {
   mode: RecordDialogMode;
   recordId?: number;
+  /** What a new record is, where the list has several types. */
+  type?: string;
   profiles: readonly FamilyProfile[];
   onSaved(): void;
   onFailed(): void;
@@ -113,6 +131,10 @@ export interface AddOffer<Rows> {
   label: string;
   icon: IconName;
   list: keyof Rows;
+  /** What the new record is, where the list has several types. */
+  type?: string;
+  /** Stands above it and those that follow. */
+  section?: string;
 }
 
 export interface EmptyOffer<Rows> {
@@ -120,4 +142,5 @@ export interface EmptyOffer<Rows> {
   description: string;
   button: string;
   adds: keyof Rows;
+  type?: string;
 }
