@@ -1,0 +1,141 @@
+/**
+ * The rows of one retirement scheme. An account is known by the number that the scheme gave it, and
+ * belongs to one member of the family at most.
+ */
+import type {
+  AccountProfileLink,
+  EpfAccount,
+  NpsAccount,
+  PpfAccount,
+  RetirementBucket,
+  RetirementEntry,
+} from "../../../common/records/retirement";
+import { Refusal } from "../../app/refusal";
+import { BaseRepository } from "../../store/base-repository";
+import { accountBuckets, type HeldRecord } from "../family/account-buckets";
+import { getProfileById } from "../family/household-people";
+
+export type RetirementAccount = EpfAccount | PpfAccount | NpsAccount;
+
+/** What a save writes. A column that is absent keeps its value; null clears it. */
+type Columns<Account> = { [Column in keyof Account]?: Account[Column] | null };
+
+export class AccountStore<Account extends RetirementAccount> extends BaseRepository {
+  private readonly accounts: string;
+  private readonly members: string;
+  private readonly account: string;
+
+  constructor(
+    scheme: "epf" | "ppf" | "nps",
+    private readonly numberColumn: keyof Account & string,
+    private readonly order: string,
+  ) {
+    super();
+    this.accounts = `${scheme}_accounts`;
+    this.members = `${scheme}_account_profiles`;
+    this.account = `${scheme}_account_id`;
+  }
+
+  list(): RetirementEntry<Account>[] {
+    return this.entries(`ORDER BY ${this.order}`);
+  }
+
+  find(id: number): RetirementEntry<Account> | undefined {
+    return this.entries(`WHERE ${this.accounts}.id = ?`, id)[0];
+  }
+
+  findByNumber(number: string): RetirementEntry<Account> | undefined {
+    return this.entries(`WHERE ${this.numberColumn} = ?`, number)[0];
+  }
+
+  /** By family account. */
+  summary(): RetirementBucket[] {
+    const records = this.all<HeldRecord>(
+      `SELECT id, profile_id AS profileId FROM ${this.accounts}
+         LEFT JOIN ${this.members} ON ${this.account} = id`,
+    );
+    return accountBuckets([{ ids: "accountIds", count: "accountCount", records }], {
+      names: "exact",
+    });
+  }
+
+  /** Answers the id of the account with this number, which is a new one if there was none. */
+  save(columns: Columns<Account>): number {
+    const given = Object.entries(columns).filter(([, value]) => value !== undefined);
+    const names = given.map(([name]) => name);
+    this.run(
+      `INSERT INTO ${this.accounts} (${names.join(", ")})
+       VALUES (${names.map(() => "?").join(", ")})
+       ON CONFLICT (${this.numberColumn}) DO UPDATE SET
+         ${names.map((name) => `${name} = excluded.${name}`).join(", ")},
+         updated_at = CURRENT_TIMESTAMP`,
+      given.map(([, value]) => value),
+    );
+    const stored = this.findByNumber(columns[this.numberColumn] as string);
+    if (!stored) throw new Error(`${this.accounts}: a row can't be read after it was written`);
+    return stored.account.id;
+  }
+
+  /** Its link to a member goes with it. */
+  delete(id: number): boolean {
+    return this.run(`DELETE FROM ${this.accounts} WHERE id = ?`, [id]).changes > 0;
+  }
+
+  /** The user's choice, which no capture changes. */
+  setFromUser(id: number, profileId: number): void {
+    if (!getProfileById(profileId)) throw new Refusal("Family member not found.");
+    this.link(id, profileId, "manual");
+  }
+
+  /** Points to whom the portal means, unless the user has said whose the account is. */
+  assignFromPortal(id: number, profileId: number): void {
+    this.link(id, profileId, "portal");
+  }
+
+  clearProfile(id: number): void {
+    this.run(`DELETE FROM ${this.members} WHERE ${this.account} = ?`, [id]);
+  }
+
+  /** As a dialog sends it: whatever can't be a member's id stands for "Unlinked". */
+  applyProfileLink(id: number, profileId: number | null): void {
+    if (Number.isInteger(profileId) && Number(profileId) > 0)
+      this.setFromUser(id, profileId as number);
+    else this.clearProfile(id);
+  }
+
+  /** For what has to happen together with changes elsewhere. */
+  override transaction<Result>(work: () => Result): Result {
+    return super.transaction(work);
+  }
+
+  private link(id: number, profileId: number, source: AccountProfileLink["source"]): void {
+    this.run(
+      `INSERT INTO ${this.members} (${this.account}, profile_id, source) VALUES (?, ?, ?)
+       ON CONFLICT (${this.account}) DO UPDATE SET
+         profile_id = excluded.profile_id, source = excluded.source, updated_at = CURRENT_TIMESTAMP
+       WHERE excluded.source = 'manual' OR ${this.members}.source = 'portal'`,
+      [id, profileId, source],
+    );
+  }
+
+  private entries(which: string, ...parameters: unknown[]): RetirementEntry<Account>[] {
+    const rows = this.all<Account & { [Name in keyof AccountProfileLink]: unknown }>(
+      `SELECT ${this.accounts}.*, profiles.id AS profileId, profiles.name AS profileName, source
+       FROM ${this.accounts}
+         LEFT JOIN ${this.members} ON ${this.account} = ${this.accounts}.id
+         LEFT JOIN profiles ON profiles.id = profile_id ${which}`,
+      parameters,
+    );
+    return rows.map(({ profileId, profileName, source, ...account }) => ({
+      account: account as unknown as Account,
+      profile:
+        profileId === null ? null : ({ profileId, profileName, source } as AccountProfileLink),
+    }));
+  }
+}
+
+/** The rule for amounts that needn't be given. */
+export function refuseNegative(amount: number | null | undefined, name: string): void {
+  if (amount === null || amount === undefined) return;
+  if (!Number.isFinite(amount) || amount < 0) throw new Refusal(`${name} cannot be negative.`);
+}

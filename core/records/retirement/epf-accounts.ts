@@ -1,0 +1,177 @@
+/**
+ * EPF accounts: typed in by the user, or read from the member portal, which then keeps them up to
+ * date. Each save keeps the saved login of the portal in step.
+ */
+import type { CommandResult, DeleteResult, RecordResult } from "../../../common/records/results";
+import type { EpfAccount, EpfAccountFields } from "../../../common/records/retirement";
+import { logger } from "../../app/log";
+import { answering, failureOf, Refusal, refuse, sentenceOf } from "../../app/refusal";
+import type { RequestHandlers } from "../../app/requests";
+import type { EpfoScrapePayload } from "../../notices/captures";
+import { platform } from "../../platform/platform";
+import { portalAddress } from "../../platform/settings";
+import {
+  createCredential,
+  deleteCredential,
+  updateCredential,
+} from "../credentials/household-logins";
+import { resolveForEpfHolder } from "../family/household-people";
+import { AccountStore, refuseNegative } from "./account-store";
+
+export const NOT_CAPTURED = "Failed to retrieve EPF data. Please try again.";
+
+const AMOUNTS = [
+  ["total_epf_balance", "Total EPF balance"],
+  ["epf_employee_share", "Employee share"],
+  ["epf_employer_share", "Employer share"],
+  ["total_eps_balance", "Total EPS balance"],
+] as const;
+
+export const epfAccounts = new AccountStore<EpfAccount>("epf", "uan", "created_at, id");
+
+export const EpfAccountService = {
+  listAccounts: () => reading("Failed to load EPF accounts", () => epfAccounts.list()),
+
+  getAccountsSummary: () => epfAccounts.summary(),
+
+  getAccount: (id) => reading("Unable to load EPF account.", () => epfAccounts.find(id) ?? null),
+
+  createOrUpdateAccount: (
+    fields: EpfAccountFields,
+    profileId: number | null,
+    accountId?: number | null,
+  ) =>
+    answering("Failed to create EPF account", () => {
+      const account = checked(fields);
+      const { uan } = account;
+      if (accountId === null || accountId === undefined) {
+        if (epfAccounts.findByNumber(uan))
+          throw new Refusal("UAN already exists. Delete the existing account to add a new one.");
+      } else if (existing(accountId).uan !== uan) throw new Refusal("UAN cannot be changed.");
+      const id = saveWithLogin(account, "manual", (id) =>
+        epfAccounts.applyProfileLink(id, profileId),
+      );
+      return { id };
+    }),
+
+  updatePortalMetadata(accountId, profileId, notes): CommandResult {
+    try {
+      if (!(Number.isInteger(accountId) && accountId > 0))
+        throw new Refusal("Invalid EPF account id.");
+      const { uan } = existing(accountId);
+      epfAccounts.transaction(() => {
+        if (profileId === null) epfAccounts.clearProfile(accountId);
+        else epfAccounts.setFromUser(accountId, profileId);
+        epfAccounts.save({ uan, notes });
+      });
+      return { success: true };
+    } catch (error) {
+      logger.error(`[EpfAccountService] updatePortalMetadata account=${accountId} failed`, error);
+      return { success: false, error: sentenceOf(error, "Failed to update EPF account.") };
+    }
+  },
+
+  deleteAccount(id): DeleteResult {
+    try {
+      return {
+        success: epfAccounts.transaction(() => {
+          const login = epfAccounts.find(id)?.account.credential_id;
+          const isDeleted = epfAccounts.delete(id);
+          // Not sooner: a login that an account names stays.
+          if (login) deleteCredential(login);
+          return isDeleted;
+        }),
+      };
+    } catch (error) {
+      return failureOf(error, "Failed to delete EPF account");
+    }
+  },
+} satisfies RequestHandlers<"epf">;
+
+/** Adds the captured account, or brings the one with its UAN up to date, whoever typed that in. */
+export function saveFromPortalPayload(
+  payload: EpfoScrapePayload,
+): RecordResult<{ id: number; linked: boolean }> {
+  return answering("Failed to create EPF account", () => {
+    const { uan, member_name } = payload;
+    if (payload.verification !== true || !uan || !member_name) throw new Refusal(NOT_CAPTURED);
+    const account = checked({
+      uan,
+      member_name,
+      password: payload.password,
+      total_epf_balance: payload.total_epf_balance,
+      epf_employee_share: payload.epf_employee_share,
+      epf_employer_share: payload.epf_employer_share,
+      total_eps_balance: null,
+      current_establishment_name: payload.current_establishment_name,
+      current_establishment_id: payload.current_establishment_id,
+      date_of_joining: payload.date_of_joining,
+    });
+    const member = resolveForEpfHolder(member_name);
+    const id = saveWithLogin(account, "auto", (id) => {
+      if (member) epfAccounts.assignFromPortal(id, member.profileId);
+    });
+    return { id, linked: Boolean(epfAccounts.find(id)?.profile) };
+  });
+}
+
+function checked(fields: EpfAccountFields): EpfAccountFields {
+  const uan = fields.uan?.trim();
+  const member_name = fields.member_name?.trim();
+  if (!uan) throw new Refusal("UAN is required.");
+  if (!member_name) throw new Refusal("Member name is required.");
+  for (const [column, name] of AMOUNTS) refuseNegative(fields[column], name);
+  return { ...fields, uan, member_name };
+}
+
+function existing(id: number): EpfAccount {
+  const entry = epfAccounts.find(id);
+  if (!entry) throw new Refusal("EPF account not found.");
+  return entry.account;
+}
+
+function saveWithLogin(
+  fields: EpfAccountFields,
+  last_sync_type: EpfAccount["last_sync_type"],
+  afterSave: (id: number) => void,
+): number {
+  const { uan, member_name } = fields;
+  const login = {
+    title: `EPF - ${member_name}`,
+    username: uan,
+    password: fields.password?.trim() || null,
+    url: portalAddress("epfo"),
+    source: "epf",
+  };
+  return epfAccounts.transaction(() => {
+    let credential_id = epfAccounts.findByNumber(uan)?.account.credential_id ?? null;
+    if (credential_id !== null) updateCredential(credential_id, login);
+    else if (login.password) credential_id = createCredential(login).id;
+    const id = epfAccounts.save({
+      uan,
+      credential_id,
+      member_name,
+      total_epf_balance: fields.total_epf_balance,
+      epf_employee_share: fields.epf_employee_share,
+      epf_employer_share: fields.epf_employer_share,
+      total_eps_balance: fields.total_eps_balance,
+      current_establishment_name: fields.current_establishment_name,
+      current_establishment_id: fields.current_establishment_id,
+      date_of_joining: fields.date_of_joining,
+      notes: fields.notes,
+      last_synced_at: new Date(platform().clock.now()).toISOString(),
+      last_sync_type,
+    });
+    afterSave(id);
+    return id;
+  });
+}
+
+/** These two answer the accounts alone, so a failure reaches the window as one. */
+function reading<Answer>(unread: string, read: () => Answer): Answer {
+  try {
+    return read();
+  } catch (error) {
+    return refuse(unread, error);
+  }
+}

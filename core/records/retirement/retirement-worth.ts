@@ -1,0 +1,31 @@
+/** What provident funds and pensions are worth, for whoever adds up all that the family has. */
+import type { RetirementBucket } from "../../../common/records/retirement";
+import { epfValue, npsTotalValue, ppfValue } from "../../../common/retirement-values";
+import type { AccountStore, RetirementAccount } from "./account-store";
+import { epfAccounts } from "./epf-accounts";
+import { npsAccounts, ppfAccounts } from "./hand-kept-accounts";
+
+export interface SchemeWorth {
+  /** Whose the accounts are. */
+  accounts: RetirementBucket[];
+  /** Rupees, by the account's id. */
+  values: Map<number, number>;
+}
+
+export function retirementWorth(): { epf: SchemeWorth; ppf: SchemeWorth; nps: SchemeWorth } {
+  return {
+    epf: worthOf(epfAccounts, epfValue),
+    ppf: worthOf(ppfAccounts, ppfValue),
+    nps: worthOf(npsAccounts, npsTotalValue),
+  };
+}
+
+function worthOf<Account extends RetirementAccount>(
+  accounts: AccountStore<Account>,
+  value: (account: Account) => number,
+): SchemeWorth {
+  return {
+    accounts: accounts.summary(),
+    values: new Map(accounts.list().map(({ account }) => [account.id, value(account)])),
+  };
+}
