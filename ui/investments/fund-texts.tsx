@@ -27,6 +27,11 @@ export function formatFamilyAccountCountLabel(count: number): string {
   return counted(count, "family account");
 }
 
+/** Whatever there is of these. */
+export function joined(parts: readonly (string | null | undefined)[], separator: string): string {
+  return parts.filter(Boolean).join(separator);
+}
+
 /** Units and NAVs count to the fourth decimal. */
 export function formatUnits(units: number | null | undefined): string {
   return (units ?? 0).toFixed(4);

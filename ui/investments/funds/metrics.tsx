@@ -172,12 +172,19 @@ export function PercentMetric({ percent, tooltip, ...metric }: PercentMetricProp
   );
 }
 
-export function MetricGrid({ size, children }: { size: MetricSize; children: ReactNode }) {
+interface MetricGridProps {
+  size?: MetricSize;
+  /** Pixels of one figure. */
+  minWidth?: number;
+  children: ReactNode;
+}
+
+export function MetricGrid({ size, minWidth = 120, children }: MetricGridProps) {
   return (
     <Box
       sx={{
         display: "grid",
-        gridTemplateColumns: "repeat(auto-fit, minmax(120px, 1fr))",
+        gridTemplateColumns: `repeat(auto-fit, minmax(${minWidth}px, 1fr))`,
         gap: size === "compact" ? 0.5 : 2,
       }}
     >

@@ -14,6 +14,8 @@ interface MarksProps {
   /** What is told about the part with this number. */
   panel(mark: number): ReactNode;
   onChoose?(mark: number): void;
+  /** The panel stands at the right of the pointer in place of above it. */
+  isAside?: boolean;
   /** The drawing. It isn't drawn again while the pointer moves over it. */
   children: ReactNode;
 }
@@ -28,7 +30,7 @@ export function markOf(mark: number, name: string) {
   } as const;
 }
 
-export function Marks({ label, panel, onChoose, children }: MarksProps) {
+export function Marks({ label, panel, onChoose, isAside, children }: MarksProps) {
   const [shown, setShown] = useState<number | null>(null);
   const place = useRef(new DOMRect());
   const popper: PopperProps["popperRef"] = useRef(null);
@@ -72,8 +74,8 @@ export function Marks({ label, panel, onChoose, children }: MarksProps) {
           open
           anchorEl={anchor}
           popperRef={popper}
-          placement="top"
-          modifiers={[{ name: "offset", options: { offset: [0, 8] } }]}
+          placement={isAside ? "top-start" : "top"}
+          modifiers={[{ name: "offset", options: { offset: isAside ? [15, 10] : [0, 8] } }]}
           sx={{ zIndex: "tooltip", pointerEvents: "none" }}
         >
           {panel(shown)}

@@ -26,14 +26,15 @@ const FAILURE = "Failed to load folio details";
 /** A failure passes by at the foot of the window, unless the place shows it itself. */
 export function useFolioDetail(onFailed?: (error: unknown) => void): FolioDetail {
   const { showSnackbar } = useSnackbar();
+  const [isOpen, setOpen] = useState(false);
+  // Both stay when it closes: it fades with what it showed.
   const [folio, setFolio] = useState<KnownFolio | null>(null);
   const [data, setData] = useState<FolioTransactionsSummary | null>();
   const latest = useLatestAnswer();
 
   const closeFolio = () => {
     latest.drop();
-    setFolio(null);
-    setData(undefined);
+    setOpen(false);
   };
   const fail = (error: unknown) => {
     closeFolio();
@@ -41,6 +42,7 @@ export function useFolioDetail(onFailed?: (error: unknown) => void): FolioDetail
     else showSnackbar((error instanceof Error && error.message) || FAILURE, "error");
   };
   const openFolio = (folio: KnownFolio) => {
+    setOpen(true);
     setFolio(folio);
     setData(undefined);
     latest.ask(mutualFundsService.getFolioTransactionsSummary(folio.id), setData, fail);
@@ -49,12 +51,7 @@ export function useFolioDetail(onFailed?: (error: unknown) => void): FolioDetail
     openFolio,
     closeFolio,
     folioDialog: (
-      <FolioDetailModal
-        open={folio !== null}
-        onClose={closeFolio}
-        initialFolio={folio}
-        folioData={data}
-      />
+      <FolioDetailModal open={isOpen} onClose={closeFolio} initialFolio={folio} folioData={data} />
     ),
   };
 }

@@ -1,6 +1,6 @@
-import Dialog from "@mui/material/Dialog";
-import DialogTitle from "@mui/material/DialogTitle";
+/** The realized figures of any selection, in a dialog. */
 import { getLabelText } from "../../performance-texts";
+import { WideDialog } from "../../wide-dialog";
 import type { RealizedPAndLContext } from "./realized-context";
 import { RealizedPAndLPanel } from "./realized-panel";
 
@@ -14,9 +14,13 @@ interface RealizedPAndLModalProps {
 export function RealizedPAndLModal(props: RealizedPAndLModalProps) {
   const { open, onClose, folioIds, context } = props;
   return (
-    <Dialog open={open} onClose={onClose}>
-      <DialogTitle>{getLabelText("pageHeader", "redemptionsHistoryModal")}</DialogTitle>
-      <RealizedPAndLPanel folioIds={folioIds} active={open} context={context} variant="modal" />
-    </Dialog>
+    <WideDialog
+      open={open}
+      onClose={onClose}
+      width={900}
+      title={getLabelText("pageHeader", "redemptionsHistoryModal")}
+    >
+      <RealizedPAndLPanel folioIds={folioIds} context={context} variant="modal" />
+    </WideDialog>
   );
 }

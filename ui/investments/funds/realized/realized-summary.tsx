@@ -1,0 +1,57 @@
+/** What all redemptions and dividends come to. */
+import type { RealizedPAndLResult } from "../../../../common/records/funds";
+import { getLabelText, getTooltipText, type PERFORMANCE_LABELS } from "../../performance-texts";
+import { AmountMetric, gainColor, Metric, MetricGrid, PercentMetric } from "../metrics";
+
+type Summary = Partial<RealizedPAndLResult["summary"]>;
+
+export function RealizedSummary({ summary = {} }: { summary?: Summary }) {
+  const { totalInvestedValue = 0, totalGainLoss = 0, totalGainLossPercentage = 0 } = summary;
+  return (
+    <MetricGrid minWidth={140}>
+      <AmountMetric {...texts("totalRedemptionValue")} amount={summary.totalRedemptionValue ?? 0} />
+      {totalInvestedValue === null ? (
+        <Unknown of="totalInvested" />
+      ) : (
+        <AmountMetric {...texts("totalInvested")} amount={totalInvestedValue} />
+      )}
+      <AmountMetric {...texts("totalDividends")} amount={summary.totalDividendReceived ?? 0} />
+      {totalGainLoss === null ? (
+        <Unknown of="realizedGainLoss" />
+      ) : (
+        <AmountMetric
+          {...texts("realizedGainLoss")}
+          amount={totalGainLoss}
+          color={gainColor(totalGainLoss)}
+        />
+      )}
+      {totalGainLossPercentage === null ? (
+        <Unknown of="realizedReturn" />
+      ) : (
+        <PercentMetric {...texts("realizedReturn")} percent={totalGainLossPercentage} />
+      )}
+    </MetricGrid>
+  );
+}
+
+type Key = keyof (typeof PERFORMANCE_LABELS)["redemptions"];
+
+function texts(key: Key) {
+  return {
+    size: "small" as const,
+    label: getLabelText("redemptions", key),
+    tooltip: getTooltipText("redemptions", key),
+  };
+}
+
+function Unknown({ of }: { of: Key }) {
+  const { tooltip, ...label } = texts(of);
+  return (
+    <Metric
+      {...label}
+      value="N/A"
+      tooltip={`${tooltip}: Cannot be determined due to partial statement`}
+      color="text.secondary"
+    />
+  );
+}
