@@ -55,6 +55,11 @@ function countOf(value: number, parts: number): number {
   return count / parts === value && Math.abs(count) < MOST_COUNTED ? count : Number.NaN;
 }
 
+/** 0 of nothing. */
+export function percentOf(part: number, whole: number): number {
+  return DecimalMath.multiply(DecimalMath.divide(part, whole), 100);
+}
+
 export function roundRupees(value: Decimal): number {
   return toNumber(value.round(0, Decimal.roundHalfUp));
 }

@@ -1,5 +1,5 @@
 /** One folio with its figures and all its transactions. */
-import { DecimalMath } from "../../../common/money";
+import { DecimalMath, percentOf } from "../../../common/money";
 import type {
   FifoTransactionRow,
   FolioDetails,
@@ -10,7 +10,6 @@ import { type FolioHistory, gainOfHeld, hasOpeningBalance } from "./gains";
 import { LEAST_HELD, type Matched, matchLots } from "./lots";
 import { priceOf } from "./movements";
 import { evaluate, withAverageNavs } from "./performance";
-import { percentOf } from "./worth";
 import { calculateXirr } from "./yearly-return";
 
 const { multiply, subtract } = DecimalMath;

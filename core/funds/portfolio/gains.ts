@@ -1,5 +1,5 @@
 /** What a folio has earned: by what was sold or paid out, and by the units that are still there. */
-import { DecimalMath } from "../../../common/money";
+import { DecimalMath, percentOf } from "../../../common/money";
 import type {
   FolioXirrDetails,
   RealizedGains,
@@ -9,7 +9,7 @@ import type {
 import type { DayChange } from "../../../common/records/household";
 import { LEAST_HELD, type Matched, matchLots } from "./lots";
 import { type Movement, priceOf } from "./movements";
-import { folioWorth, heldUnits, percentOf } from "./worth";
+import { folioWorth, heldUnits } from "./worth";
 
 const { add, multiply, subtract } = DecimalMath;
 

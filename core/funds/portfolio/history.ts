@@ -9,7 +9,7 @@ import {
   generateMonthKeys,
   monthKeyOf,
 } from "../../../common/financial-years";
-import { DecimalMath } from "../../../common/money";
+import { DecimalMath, percentOf } from "../../../common/money";
 import {
   INVESTMENT_TRANSACTION_TYPES,
   type InvestmentHistory,
@@ -21,7 +21,7 @@ import { type FolioHistory, hasOpeningBalance } from "./gains";
 import { costHeldOn } from "./lots";
 import { withoutReversals } from "./movements";
 import { latestNavDate } from "./performance";
-import { combineWorth, folioWorth, percentOf } from "./worth";
+import { combineWorth, folioWorth } from "./worth";
 
 const { add, divide, subtract } = DecimalMath;
 

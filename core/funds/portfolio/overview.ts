@@ -1,10 +1,11 @@
 /** What needs the user's attention among the folios, and the schemes that weigh most. */
+import { percentOf } from "../../../common/money";
 import type { AnalyticsOverview } from "../../../common/records/funds";
 import { parseNominees } from "../store/folios";
 import { groupBy } from "./group-by";
 import { detailsOf, type Holding } from "./holding";
 import { latestNavDate } from "./performance";
-import { combineWorth, folioWorth, percentOf } from "./worth";
+import { combineWorth, folioWorth } from "./worth";
 
 const TOP_HOLDINGS = 10;
 

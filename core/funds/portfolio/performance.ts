@@ -1,5 +1,5 @@
 /** The figures of several folios together, and what the windows show of each within a group. */
-import { DecimalMath } from "../../../common/money";
+import { DecimalMath, percentOf } from "../../../common/money";
 import type {
   RealizedGains,
   UnitCounts,
@@ -16,7 +16,7 @@ import {
   UNKNOWN_REALIZED_GAINS,
 } from "./gains";
 import type { Movement } from "./movements";
-import { combineWorth, percentOf } from "./worth";
+import { combineWorth } from "./worth";
 import { calculateXirr } from "./yearly-return";
 
 const { add, divide } = DecimalMath;

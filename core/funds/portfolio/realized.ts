@@ -5,7 +5,7 @@ import {
   monthKeyOf,
   monthLabelOf,
 } from "../../../common/financial-years";
-import { DecimalMath } from "../../../common/money";
+import { DecimalMath, percentOf } from "../../../common/money";
 import type {
   FundTransaction,
   RealizedMonth,
@@ -17,7 +17,6 @@ import { type FolioHistory, hasOpeningBalance, INCOMPLETE_HISTORY } from "./gain
 import { groupBy } from "./group-by";
 import { matchLots } from "./lots";
 import { isPriceMissing, kindOf, withoutReversals } from "./movements";
-import { percentOf } from "./worth";
 
 const { add, subtract } = DecimalMath;
 

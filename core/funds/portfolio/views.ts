@@ -1,5 +1,5 @@
 /** The holdings in four ways: by fund house, category, scheme, or member of the family. */
-import { DecimalMath } from "../../../common/money";
+import { DecimalMath, percentOf } from "../../../common/money";
 import type {
   AccountGroup,
   DetailedViewGroup,
@@ -18,7 +18,6 @@ import {
   unrealizedBy,
   withAverageNavs,
 } from "./performance";
-import { percentOf } from "./worth";
 
 const { add } = DecimalMath;
 

@@ -1,10 +1,11 @@
 /** What folios are worth now, and since the day before. No transaction is needed for it. */
+import { buildDayChange } from "../../../common/day-change";
 import { DecimalMath } from "../../../common/money";
 import type { FolioXirrDetails } from "../../../common/records/funds";
 import type { DayChange } from "../../../common/records/household";
 import { LEAST_HELD } from "./lots";
 
-const { add, divide, multiply, subtract } = DecimalMath;
+const { add, multiply, subtract } = DecimalMath;
 
 export interface Worth {
   currentMarketValue: number;
@@ -50,20 +51,4 @@ function combineDayChanges(parts: readonly Worth[]): DayChange | null {
   }
   const isPartial = parts.some((part) => part.currentMarketValue > 0 && !part.dayChange);
   return buildDayChange(change, previous, isPartial);
-}
-
-function buildDayChange(change: number, previous: number, partial = false): DayChange | null {
-  if (!(previous > 0)) return null;
-  return {
-    valueChange: change,
-    previousValue: previous,
-    currentValue: add(previous, change),
-    percentage: percentOf(change, previous),
-    partial,
-  };
-}
-
-/** 0 of nothing. */
-export function percentOf(part: number, whole: number): number {
-  return multiply(divide(part, whole), 100);
 }

@@ -1,8 +1,8 @@
 /** Asks the data service what kind of scheme an ISIN is, and for its latest and previous NAV. */
-import { parseIsoDateOnly } from "../../../common/dates";
 import { HttpAuthError, HttpNetworkError } from "../../app/http-errors";
 import { logger } from "../../app/log";
 import { VantrelApiClient } from "../../data-service/api-client";
+import { readDate, readPrice, readText } from "../../data-service/received-values";
 import { CLASSIFICATION, type Classification, type SchemePrices } from "../store/schemes";
 
 export type SchemeDetails = Classification & SchemePrices;
@@ -55,7 +55,7 @@ async function fetchBatch(isins: string[]): Promise<(isin: string) => SchemeDeta
 
 /** Without a price and its day a scheme is as good as unknown: a gap must not replace a known NAV. */
 function readScheme(scheme: SchemeAnswer | null | undefined): SchemeDetailsResult {
-  const nav = readNav(scheme?.nav);
+  const nav = readPrice(scheme?.nav);
   const nav_date = readDate(scheme?.nav_date);
   if (!scheme || nav === null || nav_date === null) return UNKNOWN;
   const classification = CLASSIFICATION.map((name) => [name, readText(scheme[name])]);
@@ -66,7 +66,7 @@ function readScheme(scheme: SchemeAnswer | null | undefined): SchemeDetailsResul
       ...(Object.fromEntries(classification) as Classification),
       nav,
       nav_date,
-      prev_nav: readNav(scheme.prev_nav),
+      prev_nav: readPrice(scheme.prev_nav),
       prev_nav_date: readDate(scheme.prev_nav_date),
     },
   };
@@ -76,20 +76,6 @@ const UNKNOWN: SchemeDetailsResult = {
   success: false,
   details: "Error in fetching scheme details",
 };
-
-function readNav(value: unknown): number | null {
-  return typeof value === "number" && Number.isFinite(value) && value >= 0 ? value : null;
-}
-
-/** A time behind the date is left off: in another time zone it would make it another day. */
-function readDate(value: unknown): string | null {
-  const date = typeof value === "string" ? value.slice(0, 10) : "";
-  return parseIsoDateOnly(date) ? date : null;
-}
-
-function readText(value: unknown): string | null {
-  return typeof value === "string" && value ? value : null;
-}
 
 function failureOf(error: unknown): SchemeDetailsResult {
   logger.error("Error fetching scheme details:", error);
