@@ -2,11 +2,12 @@
 import { APP_CONFIG } from "./app-config";
 import { desktopBridge } from "./bridge/desktop-shell";
 
-/** Nobody waits for the answer: what opens, opens elsewhere. */
-export function openExternal(url: string): void {
-  const open = desktopBridge()?.api.background?.openExternal;
-  if (open) open(url).catch(() => {});
-  else window.open(url, "_blank", "noopener");
+/** Nobody has to wait for it: what opens, opens elsewhere. */
+export async function openExternal(url: string): Promise<void> {
+  const answer = await desktopBridge()
+    ?.api.background?.openExternal(url)
+    .catch(() => null);
+  if (!answer?.success) window.open(url, "_blank", "noopener");
 }
 
 /** Reads the vault from any browser, with the Google account and the master password. */

@@ -5,6 +5,8 @@ import { type ReactNode, useState } from "react";
 interface PagesOptions {
   /** How many rows a page can have. The choice stays, whatever list is shown. */
   sizes?: readonly [number, ...number[]];
+  /** The one to begin with, if it isn't the first. */
+  startSize?: number;
   /** When one of these changes, the first page shows: what was searched for, which list it is. */
   anewWith?: readonly unknown[];
 }
@@ -16,8 +18,8 @@ interface Pages<Row> {
 }
 
 export function usePages<Row>(rows: readonly Row[], options: PagesOptions = {}): Pages<Row> {
-  const { sizes = [10, 25, 50], anewWith = [] } = options;
-  const [size, setSize] = useState(sizes[0]);
+  const { sizes = [10, 25, 50], startSize = sizes[0], anewWith = [] } = options;
+  const [size, setSize] = useState(startSize);
   const [chosen, setChosen] = useState({ page: 0, anewWith });
   if (anewWith.some((value, at) => !Object.is(value, chosen.anewWith[at])))
     setChosen({ page: 0, anewWith });

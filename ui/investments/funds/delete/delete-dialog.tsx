@@ -1,24 +1,205 @@
 /** Removes imported folios from the vault: one by one, or all of a family member. */
+import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
+import CircularProgress from "@mui/material/CircularProgress";
 import Dialog from "@mui/material/Dialog";
 import DialogActions from "@mui/material/DialogActions";
+import DialogContent from "@mui/material/DialogContent";
 import DialogTitle from "@mui/material/DialogTitle";
+import InputAdornment from "@mui/material/InputAdornment";
+import ToggleButton from "@mui/material/ToggleButton";
+import ToggleButtonGroup from "@mui/material/ToggleButtonGroup";
+import Typography from "@mui/material/Typography";
+import { useEffect, useState } from "react";
+import type { FolioDeleteEntry, FolioDeleteGroup } from "../../../../common/records/funds";
+import { logger } from "../../../shell/bridge/logger";
+import { FormTextField } from "../../../shell/fields/form-field";
+import { MinimalistIcon } from "../../../shell/icons";
+import { useLatestAnswer } from "../../../shell/latest-answer";
+import { EmptyState } from "../../../shell/page/empty-state";
+import { usePages } from "../../../shell/tables/pages";
+import { trackFunds } from "../../fund-events";
+import { FAMILY_DATA_MODAL_MAX_WIDTH_PX } from "../../fund-texts";
+import { mutualFundsService } from "../funds-service";
+import { FolioDeleteCard, ProfileGroupCard } from "./delete-cards";
+import { DeleteFolioQuestion, DeleteGroupQuestion } from "./delete-questions";
 
-export interface DeleteMutualFundsDataModalProps {
+interface DeleteMutualFundsDataModalProps {
   open: boolean;
   onClose(): void;
   /** Awaited after each deletion. */
   onDataChanged(): unknown;
-  showSnackbar(message: string, severity: "success" | "error"): void;
 }
 
-export function DeleteMutualFundsDataModal({ open, onClose }: DeleteMutualFundsDataModalProps) {
+const MODES = {
+  folio: {
+    label: "Folio",
+    search: "Search folio number or scheme name",
+    noMatch: "No folios match your search. Try different keywords.",
+  },
+  profile: {
+    label: "Family member",
+    search: "Search family member",
+    noMatch: "No family members match your search. Try different keywords.",
+  },
+};
+type Mode = keyof typeof MODES;
+
+export function DeleteMutualFundsDataModal(props: DeleteMutualFundsDataModalProps) {
+  const { open, onClose, onDataChanged } = props;
+  const { groups, problem, load, forget } = useFolioGroups();
+  const [mode, setMode] = useState<Mode>("folio");
+  const [search, setSearch] = useState("");
+  const [isRefreshing, setRefreshing] = useState(false);
+  const [folio, setFolio] = useState<FolioDeleteEntry | null>(null);
+  const [group, setGroup] = useState<FolioDeleteGroup | null>(null);
+
+  const folios = groups?.flatMap((each) => each.folios) ?? [];
+  const wanted = search.trim().toLowerCase();
+  const matches = (...texts: string[]) => texts.some((text) => text.toLowerCase().includes(wanted));
+  const cards =
+    mode === "folio"
+      ? folios
+          .filter(({ folioNumber, schemeName }) => matches(folioNumber, schemeName))
+          .map((each) => (
+            <FolioDeleteCard
+              key={each.id}
+              folio={each}
+              deleting={isRefreshing}
+              onDelete={() => setFolio(each)}
+            />
+          ))
+      : (groups ?? [])
+          .filter(({ name }) => matches(name))
+          .map((each) => (
+            <ProfileGroupCard
+              key={each.identifier}
+              group={each}
+              deleting={isRefreshing}
+              onDelete={() => setGroup(each)}
+            />
+          ));
+  const { shown, pager } = usePages(cards, { anewWith: [open, mode, search] });
+
+  useEffect(() => {
+    if (!open) return;
+    load();
+    return () => {
+      forget();
+      setMode("folio");
+      setSearch("");
+    };
+  }, [open, load, forget]);
+
+  const refresh = async () => {
+    setRefreshing(true);
+    await load();
+    try {
+      await onDataChanged();
+    } catch (error) {
+      logger.error("The page could not be loaded again after a deletion", error);
+    }
+    setRefreshing(false);
+  };
+
+  const list = () => {
+    if (problem) return <EmptyState headline={problem} />;
+    if (!groups) return <CircularProgress size={32} aria-label="Loading" sx={{ m: "64px auto" }} />;
+    if (folios.length === 0) return <EmptyState headline="No folios to delete." />;
+    if (cards.length === 0) return <EmptyState headline={MODES[mode].noMatch} />;
+    return shown;
+  };
+
+  if (!open) return null;
   return (
-    <Dialog open={open} onClose={onClose}>
-      <DialogTitle>Delete mutual fund data</DialogTitle>
-      <DialogActions>
-        <Button onClick={onClose}>Close</Button>
+    <Dialog
+      open
+      onClose={isRefreshing ? undefined : onClose}
+      aria-labelledby="delete-funds"
+      slotProps={{ paper: { sx: { width: "100%", maxWidth: FAMILY_DATA_MODAL_MAX_WIDTH_PX } } }}
+    >
+      <DialogTitle id="delete-funds">Delete mutual fund data</DialogTitle>
+      <Box sx={{ display: "grid", gap: 2, px: 3, pb: 2 }}>
+        <Box sx={{ display: "flex", alignItems: "center", gap: 1.5 }}>
+          <Typography id="delete-by" variant="body2">
+            Delete by:
+          </Typography>
+          <ToggleButtonGroup
+            exclusive
+            size="small"
+            aria-labelledby="delete-by"
+            value={mode}
+            onChange={(_, chosen: Mode | null) => {
+              if (!chosen) return;
+              setMode(chosen);
+              trackFunds("delete_modal_tab_selected", { tab: chosen });
+            }}
+          >
+            {Object.entries(MODES).map(([value, { label }]) => (
+              <ToggleButton
+                key={value}
+                value={value}
+                aria-label={`Delete by ${label.toLowerCase()}`}
+              >
+                {label}
+              </ToggleButton>
+            ))}
+          </ToggleButtonGroup>
+        </Box>
+        <FormTextField
+          value={search}
+          onChange={(event) => setSearch(event.target.value)}
+          placeholder={`${MODES[mode].search}…`}
+          slotProps={{
+            htmlInput: { "aria-label": MODES[mode].search },
+            input: {
+              startAdornment: (
+                <InputAdornment position="start">
+                  <MinimalistIcon name="search" size="sm" />
+                </InputAdornment>
+              ),
+            },
+          }}
+        />
+      </Box>
+      <DialogContent dividers sx={{ display: "grid", alignContent: "start", gap: 1.5, py: 2 }}>
+        {list()}
+      </DialogContent>
+      <DialogActions sx={{ pt: 1.5 }}>
+        {cards.length > 0 && !problem && <Box sx={{ mr: "auto" }}>{pager}</Box>}
+        <Button variant="text" disabled={isRefreshing} onClick={onClose}>
+          Close
+        </Button>
       </DialogActions>
+      {folio && (
+        <DeleteFolioQuestion folio={folio} onClose={() => setFolio(null)} onDeleted={refresh} />
+      )}
+      {group && (
+        <DeleteGroupQuestion group={group} onClose={() => setGroup(null)} onDeleted={refresh} />
+      )}
     </Dialog>
   );
 }
+
+/** The last ones stay while they are loaded once more. */
+function useFolioGroups() {
+  const [loaded, setLoaded] = useState<{ groups?: FolioDeleteGroup[]; problem?: string }>({});
+  const latest = useLatestAnswer();
+  const [actions] = useState(() => ({
+    load: () =>
+      latest.ask(
+        mutualFundsService.getFolioGroupsForDelete(),
+        (answer) =>
+          setLoaded(answer.success ? { groups: answer.data } : { problem: problemOf(answer) }),
+        (error) => setLoaded({ problem: problemOf(error) }),
+      ),
+    forget() {
+      latest.drop();
+      setLoaded({});
+    },
+  }));
+  return { ...loaded, ...actions };
+}
+
+const problemOf = (failure: unknown) =>
+  (failure as { message?: string } | null)?.message || "Failed to load folio details.";

@@ -1,11 +1,15 @@
 /** What the sections of an import's result are made of: who or what, how it ended, and what changed. */
 import Box from "@mui/material/Box";
-import { alpha, styled } from "@mui/material/styles";
+import { styled } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
-import { isIsoDate } from "../../../../common/dates";
-import type { FieldChange, SaveOutcome, SaveStatus } from "../../../../common/records/statements";
-import { formatDateDisplay } from "../../../shell/formats/dates";
+import { isIsoDate } from "../../../../../common/dates";
+import type {
+  FieldChange,
+  SaveOutcome,
+  SaveStatus,
+} from "../../../../../common/records/statements";
+import { formatDateDisplay } from "../../../../shell/formats/dates";
 
 const STATUSES = {
   created: { text: "Added", colour: "success.dark" },
@@ -50,23 +54,33 @@ export function ChangeList({ changes }: { changes: readonly FieldChange[] }) {
   });
 }
 
-interface ResultRowProps {
+interface ResultRowProps extends SaveOutcome {
   children: ReactNode;
-  outcome: SaveOutcome;
+  /** Why it was left as it is. */
+  details?: string;
 }
 
 /** One thing that the statement named. */
-export function ResultRow({ children, outcome }: ResultRowProps) {
+export function ResultRow({ children, status, changes, details }: ResultRowProps) {
   return (
     <ResultLine>
-      <Box sx={{ minWidth: 0 }}>
-        <Typography sx={{ fontSize: "body2.fontSize", fontWeight: 500 }}>{children}</Typography>
-        {outcome.changes && <ChangeList changes={outcome.changes} />}
+      <Box sx={{ minWidth: 0, overflowWrap: "anywhere" }}>
+        <Typography component="div" sx={{ fontSize: "body2.fontSize", fontWeight: 500 }}>
+          {children}
+        </Typography>
+        {changes && <ChangeList changes={changes} />}
+        {details && (
+          <Typography variant="caption" component="div">
+            {details}
+          </Typography>
+        )}
       </Box>
-      <StatusIndicator status={outcome.status} />
+      <StatusIndicator status={status} />
     </ResultLine>
   );
 }
+
+export const ResultList = styled("ul")({ margin: 0, padding: 0, listStyle: "none" });
 
 const ResultLine = styled("li")(({ theme }) => ({
   display: "flex",
@@ -77,34 +91,17 @@ const ResultLine = styled("li")(({ theme }) => ({
   "& + &": { borderTop: `1px solid ${theme.palette.divider}` },
 }));
 
-interface InvestorAccountSectionProps {
-  /** By PAN. */
-  investorAccounts?: Record<string, SaveOutcome & { name: string }>;
-}
+const OUTCOMES = ["created", "updated", "upToDate", "ignored"] as const;
 
-export function InvestorAccountSection({ investorAccounts = {} }: InvestorAccountSectionProps) {
-  return (
-    <Box component="ul" sx={{ m: 0, p: 0, listStyle: "none" }}>
-      {Object.entries(investorAccounts).map(([pan, account]) => (
-        <ResultRow key={pan} outcome={account}>
-          {pan} - {account.name}
-        </ResultRow>
-      ))}
-    </Box>
+type Outcome = Omit<ResultRowProps, "children">;
+
+/** The entries of all fund houses, each with its own and with what became of it. */
+export function eachOutcome<Entry extends object>(
+  byFundHouse: Record<string, { readonly [Status in SaveStatus]?: Entry[] }>,
+): (Entry & Outcome & { fundHouse: string })[] {
+  return Object.entries(byFundHouse).flatMap(([fundHouse, lists]) =>
+    OUTCOMES.flatMap((status) =>
+      (lists[status] ?? []).map((entry) => ({ ...entry, fundHouse, status })),
+    ),
   );
 }
-
-/** Where a statement is dropped, or picked. */
-export const UploadArea = styled("div")(({ theme }) => ({
-  display: "flex",
-  flexDirection: "column",
-  alignItems: "center",
-  justifyContent: "center",
-  minHeight: 140,
-  padding: theme.spacing(2),
-  border: `2px dashed ${theme.palette.primary.main}`,
-  borderRadius: theme.custom.borderRadius.lg,
-  backgroundColor: alpha(theme.palette.primary.main, 0.04),
-  textAlign: "center",
-  cursor: "pointer",
-}));

@@ -1,0 +1,60 @@
+/** One statement on its way into the vault, as the open dialog follows it. */
+import { useEffect, useRef, useState } from "react";
+import type { StatementProcessingResult } from "../../../../common/records/statements";
+import { useSnackbar } from "../../../shell/snackbar";
+import { classifyStatementError } from "./failure-explanation";
+import { fileService, type StatementImportAnswer } from "./file-service";
+import {
+  trackMutualFundStatementImportFailed,
+  trackMutualFundStatementImportSucceeded,
+} from "./import-texts";
+
+export type ImportState =
+  | { status: "idle" | "uploading" }
+  | { status: "success"; result: StatementProcessingResult }
+  | { status: "error"; error: string };
+
+interface UploadEvents {
+  onImported(): void;
+  onWriteBlocked?(): void;
+}
+
+export function useUpload({ onImported, onWriteBlocked }: UploadEvents) {
+  const { showSnackbar } = useSnackbar();
+  const [state, setState] = useState<ImportState>({ status: "idle" });
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+
+  const upload = async (file: File, password: string) => {
+    setState({ status: "uploading" });
+    const answer = await fileService
+      .processStatement(file, password)
+      .catch((error: Error): StatementImportAnswer => ({ success: false, error: error.message }));
+    if ("blocked" in answer) {
+      setState({ status: "idle" });
+      onWriteBlocked?.();
+    } else if (answer.success) {
+      trackMutualFundStatementImportSucceeded();
+      setState({ status: "success", result: answer.processingResult });
+      // Whatever is open by now, this answer is no reason to close it.
+      if (isOpen.current) onImported();
+    } else {
+      const error = answer.error || "Failed to process statement";
+      trackMutualFundStatementImportFailed(error);
+      setState({ status: "error", error });
+      if (!isOpen.current) showSnackbar(classifyStatementError(error).title, "error");
+    }
+  };
+
+  return {
+    state,
+    upload,
+    fail: (error: string) => setState({ status: "error", error }),
+    startOver: () => setState({ status: "idle" }),
+  };
+}
