@@ -9,6 +9,8 @@ interface PagesOptions {
   startSize?: number;
   /** When one of these changes, the first page shows: what was searched for, which list it is. */
   anewWith?: readonly unknown[];
+  /** The chosen number of rows, where it has to outlast what shows the list. */
+  keptSize?: readonly [size: number, setSize: (size: number) => void];
 }
 
 interface Pages<Row> {
@@ -19,7 +21,8 @@ interface Pages<Row> {
 
 export function usePages<Row>(rows: readonly Row[], options: PagesOptions = {}): Pages<Row> {
   const { sizes = [10, 25, 50], startSize = sizes[0], anewWith = [] } = options;
-  const [size, setSize] = useState(startSize);
+  const ownSize = useState(startSize);
+  const [size, setSize] = options.keptSize ?? ownSize;
   const [chosen, setChosen] = useState({ page: 0, anewWith });
   if (anewWith.some((value, at) => !Object.is(value, chosen.anewWith[at])))
     setChosen({ page: 0, anewWith });
