@@ -57,12 +57,14 @@ export function useAccountSelection<Option extends Account>(): AccountSelection<
 }
 
 export function keptSelection(
-  last: Pick<State<Account>, "selected" | "isInitialised">,
+  last: State<Account>,
   accounts: readonly Account[],
   selectAll: boolean,
 ): readonly string[] {
   const all = accounts.map(({ identifier }) => identifier);
-  if (selectAll || !last.isInitialised) return all;
+  // While nobody is left out, nobody who comes is: not a new account, nor one whose summary had failed.
+  const isEverybodyShown = last.selected.length === last.accounts.length;
+  if (selectAll || !last.isInitialised || isEverybodyShown) return all;
   const kept = last.selected.filter((identifier) => all.includes(identifier));
   return kept.length > 0 ? kept : all;
 }

@@ -71,12 +71,13 @@ const accounts = (...identifiers: string[]) => identifiers.map((identifier) => (
 test.each([
   ["the first summary selects everything", [], false, false, ["a", "b", "c"]],
   ["a choice is kept, in its own order", ["c", "a"], true, false, ["c", "a"]],
+  ["while everybody is selected, so is who comes", ["a", "b", "x"], true, false, ["a", "b", "c"]],
   ["an account that has gone is left out", ["x", "b"], true, false, ["b"]],
   ["with the last chosen one gone, all are selected", ["x"], true, false, ["a", "b", "c"]],
   ["so they are when the user had chosen none", [], true, false, ["a", "b", "c"]],
   ["after the user's own change nothing stays hidden", ["a"], true, true, ["a", "b", "c"]],
 ] as const)("%s", (_, selected, isInitialised, selectAll, expected) => {
-  const last = { selected, isInitialised };
+  const last = { accounts: accounts("a", "b", "x"), selected, isInitialised };
   expect(keptSelection(last, accounts("a", "b", "c"), selectAll)).toEqual(expected);
 });
 

@@ -23,6 +23,7 @@ interface OpenRecordOptions {
   start?: Partial<AnyValues>;
   onSaved(): void;
   onFailed?(): void;
+  onEdit?(): void;
   onClose(): void;
 }
 
@@ -96,7 +97,11 @@ export function useOpenRecord(options: OpenRecordOptions) {
     );
   };
 
-  return { mode, draft, state, problem, change, save, edit: () => setMode("edit") };
+  const edit = () => {
+    options.onEdit?.();
+    setMode("edit");
+  };
+  return { mode, draft, state, problem, change, save, edit };
 }
 
 function reasonOf(error: unknown): string | undefined {

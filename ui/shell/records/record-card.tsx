@@ -4,7 +4,7 @@ import Chip from "@mui/material/Chip";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
-import { MoreActions } from "../more-actions";
+import { type Action, MoreActions } from "../more-actions";
 import { getContentCardClickableSx } from "../page/content-card";
 import { insuranceCardMetaSx, insuranceCardTitleSx } from "./look";
 
@@ -16,7 +16,9 @@ export interface RecordActions {
 }
 
 interface RecordCardProps {
-  name: string;
+  name: ReactNode;
+  /** Stands before the name. */
+  mark?: ReactNode;
   /** The line under the name. */
   meta?: ReactNode;
   /** Quiet words at the right. */
@@ -25,11 +27,14 @@ interface RecordCardProps {
   /** Sets it apart from the others. */
   needsAttention?: boolean;
   actions: RecordActions;
+  /** What its three dots offer, if not to view, edit and delete it. */
+  menu?: readonly Action[];
   children: ReactNode;
 }
 
 export function RecordCard(props: RecordCardProps) {
-  const { name, meta, details, status, needsAttention = false, actions, children } = props;
+  const { name, mark, meta, details, status, needsAttention = false, actions, children } = props;
+  const { menu = menuOf(actions) } = props;
   return (
     // The name is a button for the keyboard; its click arrives here like any other. The second one of
     // a double click was meant for a dialog's button, which stood here until the first.
@@ -38,6 +43,7 @@ export function RecordCard(props: RecordCardProps) {
       sx={(theme) => card(theme, needsAttention)}
     >
       <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2 }}>
+        {mark}
         <Box sx={{ flex: 1, minWidth: 0 }}>
           <Typography component="h3" sx={insuranceCardTitleSx}>
             <Box component="button" type="button" sx={nameButton}>
@@ -50,17 +56,19 @@ export function RecordCard(props: RecordCardProps) {
           {details && <Typography sx={insuranceCardMetaSx}>{details}</Typography>}
           {status}
         </Box>
-        <MoreActions
-          actions={[
-            { text: "View", icon: "eye", run: actions.onView },
-            { text: "Edit", icon: "edit", run: actions.onEdit },
-            { text: "Delete", icon: "trash", run: actions.onDelete, isDanger: true },
-          ]}
-        />
+        <MoreActions actions={menu} />
       </Box>
       <Box sx={body}>{children}</Box>
     </Box>
   );
+}
+
+function menuOf({ onView, onEdit, onDelete }: RecordActions): readonly Action[] {
+  return [
+    { text: "View", icon: "eye", run: onView },
+    { text: "Edit", icon: "edit", run: onEdit },
+    { text: "Delete", icon: "trash", run: onDelete, isDanger: true },
+  ];
 }
 
 interface StatusChipProps {

@@ -33,6 +33,10 @@ interface RecordDialogProps<
   /** What already stands in the fields of a new record: its type, for instance. */
   start?: Partial<Values>;
   profiles: readonly FamilyProfile[];
+  /** The member's field that somebody came here for. */
+  wanted?: Picked;
+  /** The user goes on from looking at the record to changing it. */
+  onEdit?(): void;
   /** Comes before `onClose`. */
   onSaved(): void;
   /** It couldn't be loaded or saved: it may be gone. */
@@ -106,6 +110,7 @@ function OpenDialog(props: AnyDialogProps) {
       <DialogTitle id={titleId} sx={{ overflowWrap: "anywhere" }}>
         {isView ? name || `${capitalized(called)} details` : texts[mode]}
       </DialogTitle>
+      {isView && state === "ready" && form.beside?.(draft)}
       {problem && (
         <Typography
           role="alert"
@@ -133,6 +138,7 @@ function OpenDialog(props: AnyDialogProps) {
             <RecordFields
               {...fields}
               isNew={mode === "add"}
+              wanted={props.wanted}
               change={(changes) => change(() => changes)}
               onCreateMember={setLacksMember}
             />

@@ -10,6 +10,7 @@ import { formatCurrencyShort } from "../formats/money";
 import { NoteRichTextEditor } from "../notes/note-rich-text-editor";
 import { ProfileMultiSelect, ProfileSingleSelect } from "../people/member-pickers";
 import { insuranceProfileNames, ReadOnlyMemberChips } from "../people/read-only-members";
+import { InlineSensitiveName } from "../privacy/sensitive-data";
 import {
   InsuranceDetailCurrency,
   InsuranceDetailIdentifier,
@@ -38,6 +39,8 @@ interface FieldsProps {
 
 interface RecordFieldsProps extends FieldsProps, InputProps<AnyValues> {
   isNew: boolean;
+  /** The member's field that somebody came here for. */
+  wanted?: string;
   /** The user wants to pick somebody who isn't among the members yet. */
   onCreateMember(field: MemberField): void;
 }
@@ -50,7 +53,7 @@ export function RecordFields(props: RecordFieldsProps) {
       <Rows fields={form.fields} draft={draft}>
         {(field, isFirst) =>
           field.control?.({ draft, profiles, change }) ?? (
-            <Control {...props} field={field} autoFocus={isFirst} />
+            <Control {...props} field={field} autoFocus={isFirst && !props.wanted} />
           )
         }
       </Rows>
@@ -74,7 +77,7 @@ export function RecordDetails({ form, draft, profiles, notesKey }: FieldsProps) 
   return (
     <>
       {form.details?.({ draft, profiles }) ?? (
-        <Rows fields={fields} draft={draft}>
+        <Rows fields={fields} draft={draft} isPlain={form.hasPlainDetails}>
           {(field) => (
             <InsuranceDetailValue
               label={field.label}
@@ -107,23 +110,38 @@ export function RecordDetails({ form, draft, profiles, notesKey }: FieldsProps) 
 interface RowsProps {
   fields: AnyForm["fields"];
   draft: AnyValues;
+  isPlain?: boolean;
   children(field: AnyField, isFirst: boolean): ReactNode;
 }
 
-function Rows({ fields, draft, children }: RowsProps) {
+function Rows({ fields, draft, isPlain, children }: RowsProps) {
   const rows = fields
     .map((row) => ([row].flat() as AnyField[]).filter(isShown(draft)))
     .filter((row) => row.length > 0);
-  return rows.map((row, at) => (
-    <Row key={row[0]?.label} fields={row}>
-      {(field) => children(field, at === 0 && field === row[0])}
-    </Row>
-  ));
+  const sections: { title?: string; rows: AnyField[][] }[] = [];
+  for (const row of rows) {
+    const title = isPlain ? undefined : row[0]?.section;
+    const last = sections.at(-1);
+    if (title && last?.title === title) last.rows.push(row);
+    else sections.push({ title, rows: [row] });
+  }
+  return sections.map((section) => {
+    const drawn = section.rows.map((row) => (
+      <Row key={row[0]?.label} fields={row}>
+        {(field) => children(field, field === rows[0]?.[0])}
+      </Row>
+    ));
+    if (!section.title) return drawn;
+    return (
+      <InsuranceFormSection key={section.title} title={section.title}>
+        {drawn}
+      </InsuranceFormSection>
+    );
+  });
 }
 
 function Row(props: { fields: AnyField[]; children(field: AnyField): ReactNode }) {
-  const [first] = props.fields;
-  const cells = (
+  return (
     <InsuranceFieldRow>
       {props.fields.map((field) => (
         <Box key={field.label} sx={field.width ? { "&&": { flex: `0 1 ${field.width}px` } } : {}}>
@@ -132,8 +150,6 @@ function Row(props: { fields: AnyField[]; children(field: AnyField): ReactNode }
       ))}
     </InsuranceFieldRow>
   );
-  if (!first?.section) return cells;
-  return <InsuranceFormSection title={first.section}>{cells}</InsuranceFormSection>;
 }
 
 function words(
@@ -144,9 +160,13 @@ function words(
 }
 
 function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolean }) {
-  const { field, draft, change, profiles, onCreateMember, autoFocus } = props;
+  const { field, draft, change, profiles, onCreateMember, autoFocus, isNew } = props;
   const placeholder = words(field.placeholder, draft);
-  const common = { label: field.label, required: Boolean(field.required) };
+  const common = {
+    label: field.isOptional ? `${field.label} (optional)` : field.label,
+    required: Boolean(field.required),
+  };
+  const isFixed = Boolean(field.fixed) && !isNew;
   if ("column" in field) {
     const { column, filter } = field;
     const text = { ...common, value: draft[column] as string };
@@ -161,8 +181,9 @@ function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolea
       <FormTextField
         {...text}
         autoFocus={autoFocus}
+        disabled={isFixed}
         placeholder={placeholder}
-        helperText={field.hint}
+        helperText={isFixed ? field.fixed : field.hint}
         onChange={(event) => type(event.target.value)}
         slotProps={{
           htmlInput: {
@@ -199,6 +220,7 @@ function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolea
     return (
       <ProfileSingleSelect
         {...members}
+        autoFocusField={props.wanted === field.picked}
         value={ids[0] ?? null}
         onChange={(id) => pick(id === null ? [] : [id])}
       />
@@ -240,12 +262,23 @@ function Shown(props: { field: AnyField; draft: AnyValues; profiles: readonly Fa
     const names = linked.map(({ name }) => name);
     return <InsuranceDetailText>{displayOrDash(names.join(", "))}</InsuranceDetailText>;
   }
-  if (field.kind === "member" && ids.length === 0)
-    return <InsuranceDetailText>Unlinked</InsuranceDetailText>;
-  const marksPrimary = field.kind === "members" && (field.markPrimary ?? true);
+  if (field.kind === "member") return <LinkedMember profiles={profiles} id={ids[0]} />;
   return (
-    <InsuranceDetailText>{insuranceProfileNames(profiles, ids, marksPrimary)}</InsuranceDetailText>
+    <InsuranceDetailText>
+      {insuranceProfileNames(profiles, ids, field.markPrimary)}
+    </InsuranceDetailText>
   );
+}
+
+export function LinkedMember(props: { profiles: readonly FamilyProfile[]; id?: number }) {
+  const member = props.profiles.find(({ id }) => id === props.id);
+  if (member)
+    return (
+      <InsuranceDetailText>
+        <InlineSensitiveName value={member.name} />
+      </InsuranceDetailText>
+    );
+  return <InsuranceDetailText>{props.id === undefined ? "Unlinked" : "—"}</InsuranceDetailText>;
 }
 
 function textOf(field: AnyField, text: string): string {

@@ -88,6 +88,10 @@ export interface RecordForm<
   check?(draft: Values): string | undefined;
   /** The columns that aren't simply what stands in a field. */
   columns?(draft: Values): Partial<SentFields<Row>>;
+  /** Leaves the sections' titles to those who fill it in. */
+  hasPlainDetails?: true;
+  /** Stands with the title of a record that is looked at. */
+  beside?(draft: Values): ReactNode;
   /** Shows the record in place of the fields' own values; the notes follow by themselves. */
   details?(props: Omit<InputProps<Values>, "change">): ReactNode;
 }
@@ -115,9 +119,13 @@ interface FieldTraits<Values> {
   placeholder?: string | ((draft: Values) => string);
   /** Marks the field. A sentence is said when nothing stands there. */
   required?: true | string;
+  /** Says in the field's label that it may stay empty. */
+  isOptional?: true;
+  /** The record is known by it: once there is one it stays, and this line says so. */
+  fixed?: string;
   /** A line under the field. */
   hint?: string;
-  /** A title above it. */
+  /** A title above it, and above the rows that follow with the same one. */
   section?: string;
   /** In pixels; the others of its row share the rest. */
   width?: number;

@@ -1,7 +1,5 @@
 /** Draws a page of household records from its table (`record-page.ts`). */
-import Alert from "@mui/material/Alert";
 import Box from "@mui/material/Box";
-import Button from "@mui/material/Button";
 import CircularProgress from "@mui/material/CircularProgress";
 import Typography from "@mui/material/Typography";
 import { useDeferredValue, useMemo, useState } from "react";
@@ -20,6 +18,7 @@ import { ADD_BUTTON, Cards, type OpenDialog, useFocusAfterDelete } from "./recor
 import { groupsOf, itemsOf, shownLists } from "./record-groups";
 import { useRecordLists } from "./record-lists";
 import type { AddOffer, Item, RecordPage } from "./record-page";
+import { UnreadNotice } from "./unread-notice";
 
 interface Props<Rows extends object, Account extends AccountSummaryBucket> {
   page: RecordPage<Rows, Account>;
@@ -109,23 +108,7 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket>({
           />
           <AddMenu id={ADD_BUTTON} offers={page.add} onAdd={add} />
         </Box>
-        {problems.length > 0 && (
-          <Alert
-            severity="error"
-            action={
-              <Button
-                color="inherit"
-                size="small"
-                disabled={isLoading}
-                onClick={() => read.reload()}
-              >
-                Retry
-              </Button>
-            }
-          >
-            {problems.join(" ")}
-          </Alert>
-        )}
+        <UnreadNotice problems={problems} isLoading={isLoading} onRetry={() => read.reload()} />
         <page.Summary shown={shown} isLoading={isReading} moment={moment} />
         {hasChips && (
           <FilterChipGroup

@@ -13,6 +13,8 @@ interface Read<Rows> {
   lists: Loaded<Rows>;
   /** Why something couldn't be read at the last try. */
   problems: readonly string[];
+  /** The same for each list by itself. */
+  unread: { readonly [List in keyof Rows]?: string };
 }
 
 export interface RecordLists<Rows, Account extends AccountSummaryBucket> extends Read<Rows> {
@@ -32,7 +34,12 @@ class Unread {
 export function useRecordLists<Rows extends object, Account extends AccountSummaryBucket>(
   page: RecordSources<Rows, Account>,
 ): RecordLists<Rows, Account> {
-  const [read, setRead] = useState<Read<Rows>>({ profiles: [], lists: {}, problems: [] });
+  const [read, setRead] = useState<Read<Rows>>({
+    profiles: [],
+    lists: {},
+    problems: [],
+    unread: {},
+  });
   const [isLoading, setLoading] = useState(true);
   const selection = useAccountSelection<Account>();
   const selectsAll = useRef(false);
@@ -72,6 +79,12 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
             }),
           ) as Loaded<Rows>,
           problems: [...new Set(problems)],
+          unread: Object.fromEntries(
+            names.flatMap((name, at) => {
+              const rows = lists[at];
+              return rows instanceof Unread ? [[name, rows.reason]] : [];
+            }),
+          ) as Read<Rows>["unread"],
         }));
         setLoading(false);
       },

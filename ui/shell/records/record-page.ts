@@ -71,13 +71,14 @@ export interface RecordSource<Rows, List extends keyof Rows, Account> {
   entries: string;
   /** Said when the answer has no words of its own. */
   unloaded: string;
-  record(row: Rows[List]): HouseholdRecord;
+  record(row: Rows[List]): Pick<HouseholdRecord, "id">;
   /** Those that belong to a family account. */
   idsOf(account: Account): readonly number[];
 }
 
 export interface RecordList<Rows, List extends keyof Rows, Account>
   extends RecordSource<Rows, List, Account> {
+  record(row: Rows[List]): HouseholdRecord;
   remove(id: number): Promise<CommandResult | WriteBlockedReply>;
   Card: ComponentType<CardProps<Rows, List>>;
   dialog(props: DialogProps, lists: Loaded<Rows>): ReactNode;
