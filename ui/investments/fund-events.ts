@@ -3,6 +3,15 @@ import { track } from "../shell/analytics";
 
 type Nothing = Record<string, never>;
 
+/** From where the realized figures can be opened. */
+export type RealizedSource =
+  | "portfolio_summary"
+  | "account_card"
+  | "scheme_card"
+  | "category_card"
+  | "amc_card"
+  | "folio_detail";
+
 interface FundEvents {
   page_viewed: Nothing;
   analytics_opened: Nothing;
@@ -14,15 +23,7 @@ interface FundEvents {
   analytics_overview_scheme_clicked: Nothing;
   analytics_overview_folio_clicked: { source: "scheme_detail" | "attention" };
   analytics_overview_load_failed: Nothing;
-  redemptions_history_opened: {
-    source:
-      | "portfolio_summary"
-      | "account_card"
-      | "scheme_card"
-      | "category_card"
-      | "amc_card"
-      | "folio_detail";
-  };
+  redemptions_history_opened: { source: RealizedSource };
   redemptions_view_toggled: { view: "pnl" | "redemption" };
   redemptions_month_clicked: Nothing;
   redemptions_folio_clicked: { source: "opening_balance_warning" | "transaction_table" };
