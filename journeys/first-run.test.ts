@@ -81,7 +81,7 @@ test("from an empty folder into Zelvanti, with a power cut at every step", async
   const google = await openConsentPage();
   await google.getByText("Asha").first().click();
   await google.getByRole("button", { name: "Continue" }).click();
-  await heading("Your Zelvanti is ready").waitFor();
+  await heading("Start with importing your Mutual Funds").waitFor();
 
   await powerCut();
   await unlock();
@@ -174,7 +174,7 @@ test("an account that holds a vault keeps it, and another one can be used", asyn
   expect(world.google.files(ASHA)).toEqual(files);
   await button("Use another Google account").click();
   await app.consent({ email: ROHAN });
-  await heading("Your Zelvanti is ready").waitFor();
+  await heading("Start with importing your Mutual Funds").waitFor();
   expect(world.google.files(ASHA)).toEqual(files);
   await first.close();
 });

@@ -12,6 +12,7 @@ import { WelcomeTour } from "./assets/net-worth/welcome-tour";
 import { routes } from "./routes";
 import {
   ClosingSessionOverlay,
+  ImportStatementStep,
   LoginScreenWithLanding,
   OnboardingFlow,
   UpdatePill,
@@ -123,6 +124,11 @@ function Root() {
         initialStepId={state.resumeStep}
         initialPath={state.path}
         onComplete={onOnboardingComplete}
+        importStep={(step) => (
+          <Suspense>
+            <ImportStatementStep {...step} />
+          </Suspense>
+        )}
       />
     );
   };

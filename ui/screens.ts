@@ -7,6 +7,10 @@ export const LoginScreenWithLanding = screen(
 export const OnboardingFlow = screen(
   async () => (await import("./access/first-run/onboarding-flow")).OnboardingFlow,
 );
+export const ImportStatementStep = screen(
+  async () =>
+    (await import("./investments/funds/import/import-statement-step")).ImportStatementStep,
+);
 export const ClosingSessionOverlay = screen(
   async () => (await import("./access/unlock/closing-overlay")).ClosingSessionOverlay,
 );

@@ -1,19 +1,20 @@
 /** The first-run wizard: shows the step at hand in its frame and takes it further. */
-import { useState } from "react";
+import { type ReactNode, useState } from "react";
 import type { OnboardingPath } from "../../../common/records/onboarding";
 import { RestoreDiscoverStep } from "../restore/restore-discover-step";
 import { RestoreFinishStep } from "../restore/restore-finish-step";
 import { RestoreGoogleStep } from "../restore/restore-google-step";
 import { RestorePasswordStep } from "../restore/restore-password-step";
 import { AccountSetupStep } from "./account-setup-step";
-import { ImportStatementStep } from "./import-statement-step";
 import { MasterPasswordStep } from "./master-password-step";
 import { OnboardingLayout } from "./onboarding-layout";
 import { PathChoiceStep } from "./path-choice-step";
+import { StepPage } from "./step-page";
 import { WelcomeStep } from "./welcome-step";
 import {
   choosePath,
   chooseVault,
+  completeNewVault,
   completeRestore,
   createVault,
   goBackToWelcome,
@@ -28,6 +29,8 @@ import {
 
 interface OnboardingFlowProps {
   onComplete(): void;
+  /** Draws the last step on the way to a new vault. */
+  importStep(step: { onFinish(): void; loading: boolean }): ReactNode;
   /** Where an earlier run stopped. */
   initialStepId?: string;
   initialPath?: OnboardingPath;
@@ -35,6 +38,7 @@ interface OnboardingFlowProps {
 
 export function OnboardingFlow({
   onComplete,
+  importStep,
   initialStepId = "welcome",
   initialPath = null,
 }: OnboardingFlowProps) {
@@ -59,12 +63,7 @@ export function OnboardingFlow({
     const next = () => goOn(goToNextStep(wizard));
     const leave = () => goOn(leavePath());
     const signOut = () => goOn(leaveRestoreAccount());
-    const finishRestore = () =>
-      goOn(
-        completeRestore()
-          .then(onComplete)
-          .then(() => wizard),
-      );
+    const finish = (ending: Promise<void>) => goOn(ending.then(onComplete).then(() => wizard));
     switch (wizard.stepId) {
       case "welcome":
         return <WelcomeStep {...atWork} onSubmit={next} />;
@@ -92,7 +91,11 @@ export function OnboardingFlow({
           <AccountSetupStep {...atWork} onSubmit={next} onStartOver={() => goOn(startOver())} />
         );
       case "import-statement":
-        return <ImportStatementStep {...atWork} onSubmit={async () => onComplete()} />;
+        return (
+          <StepPage title="Start with importing your Mutual Funds" error={error}>
+            {importStep({ loading, onFinish: () => finish(completeNewVault()) })}
+          </StepPage>
+        );
       case "restore-setup":
         return (
           <RestoreGoogleStep
@@ -121,7 +124,7 @@ export function OnboardingFlow({
           />
         );
       case "finish":
-        return <RestoreFinishStep {...atWork} onSubmit={finishRestore} />;
+        return <RestoreFinishStep {...atWork} onSubmit={() => finish(completeRestore())} />;
     }
   };
 

@@ -5,6 +5,8 @@
 import type { DiscoveredVault, OnboardingPath } from "../../../common/records/onboarding";
 import { track } from "../../shell/analytics";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
+import { logger } from "../../shell/bridge/logger";
+import { securityService } from "../security-service";
 import { onboardingService } from "./onboarding-service";
 import {
   buildInitialStatuses,
@@ -94,6 +96,18 @@ export async function createVault(wizard: Wizard, password: string): Promise<Wiz
   const reason = error === WINDOWS_VAULT_SETUP_ERROR ? error : "unknown";
   track("onboarding_create_password_failed", { reason });
   throw new Error(error);
+}
+
+/** Nobody is kept out of Zelvanti by a failure here: the next start comes back to the last step. */
+export async function completeNewVault(): Promise<void> {
+  try {
+    // The time spent here must not count as idle time once the frame is there.
+    await securityService.updateActivity();
+    await desktopBridge()?.api.onboarding?.markOnboardingComplete?.();
+    logger.info("✅ Onboarding marked as complete");
+  } catch (failure) {
+    logger.error("Failed to mark onboarding complete:", failure);
+  }
 }
 
 /** The core forgets the account that the vault was looked for with. */

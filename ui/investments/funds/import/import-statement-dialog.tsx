@@ -82,16 +82,12 @@ function OpenDialog(props: OpenDialogProps) {
   };
 
   return (
-    <Dialog
-      open
-      aria-labelledby={`${id}-title`}
-      slotProps={{ paper: { sx: { width: 800, maxWidth: "90vw" } } }}
-    >
+    <Dialog open aria-labelledby={`${id}-title`} slotProps={{ paper: { sx: paper } }}>
       <DialogTitle id={`${id}-title`} sx={{ pr: 8 }}>
         Import Mutual Fund Statement
       </DialogTitle>
       <CloseButton onClick={onClose} />
-      <DialogContent sx={{ minHeight: 420 }}>
+      <DialogContent>
         {state.status === "idle" && (
           <>
             <Tabs
@@ -127,7 +123,7 @@ function OpenDialog(props: OpenDialogProps) {
           <ImportFailure error={state.error} onTryAgain={startOver} onHelp={openHelp} />
         )}
       </DialogContent>
-      <DialogActions sx={{ justifyContent: "center" }}>
+      <DialogActions sx={[{ justifyContent: "center" }, state.status === "success" && lineAbove]}>
         {state.status === "idle" && step === 2 && (
           <Button type="submit" form={`${id}-form`} variant="contained" disabled={!file}>
             Upload
@@ -157,3 +153,9 @@ const tabOf = (id: string, step: number) => ({
   id: `${id}-tab-${step}`,
   "aria-controls": `${id}-panel`,
 });
+
+/** As high as its highest step, so that it doesn't jump from one to the next. */
+const paper = { width: 800, maxWidth: "90vw", minHeight: "min(570px, 100% - 64px)" };
+
+/** The result can be longer than the window. */
+const lineAbove = { borderTop: 1, borderColor: "divider", pt: 2 };

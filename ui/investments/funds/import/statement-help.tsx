@@ -67,7 +67,7 @@ export function HelpLink({ onClick }: { onClick(): void }) {
       component="button"
       type="button"
       onClick={onClick}
-      sx={{ display: "block", ml: "auto", fontSize: "body2.fontSize" }}
+      sx={{ display: "block", ml: "auto", mb: 1, fontSize: "body2.fontSize" }}
     >
       Need help?
     </Link>
@@ -172,6 +172,7 @@ function Heading({ icon, children }: { icon?: IconName; children: ReactNode }) {
 }
 
 const heading = {
+  "section > &": { mt: 2.5 },
   display: "flex",
   alignItems: "center",
   gap: 1,

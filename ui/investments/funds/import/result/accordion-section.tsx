@@ -48,6 +48,7 @@ const header = ({ palette, typography }: Theme) => ({
   width: "100%",
   px: 1,
   py: 1.5,
+  fontFamily: "inherit",
   fontSize: typography.body2.fontSize,
   fontWeight: 500,
   "&:hover": { backgroundColor: palette.surface.hover },

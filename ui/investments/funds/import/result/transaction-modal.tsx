@@ -44,7 +44,11 @@ export function TransactionModal({ folio, onClose }: TransactionModalProps) {
   if (!folio) return null;
   const { folioNumber, fundHouse, schemeName, group } = folio;
   return (
-    <Dialog open maxWidth="md" fullWidth aria-labelledby="folio-transactions">
+    <Dialog
+      open
+      aria-labelledby="folio-transactions"
+      slotProps={{ paper: { sx: { width: "100%", maxWidth: 900 } } }}
+    >
       <DialogTitle id="folio-transactions">
         Transactions for Folio <strong>{folioNumber}</strong>
         <Typography variant="body2" component="div">
