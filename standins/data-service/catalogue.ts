@@ -141,24 +141,47 @@ export const SCHEMES: SchemeRecord[] = SCHEME_LINES.map(
   }),
 );
 
-const STOCK_LINES: [isin: string, ticker: string, name: string, close: number, previous: number][] =
-  [
-    ["INE101A01019", "GODASTEEL", "Godavari Steel Limited", 1412.55, 1398.2],
-    ["INE202B01017", "NILGIRITEA", "Nilgiri Tea Estates Limited", 388.9, 391.45],
-    ["INE303C01015", "SINDHUBANK", "Sindhu Bank Limited", 1720, 1705.3],
-    ["INE404D01013", "VINDHYACEM", "Vindhya Cement Limited", 9875.1, 9902],
-    ["INE505E01011", "MALABARIT", "Malabar Infotech Limited", 2644.35, 2610.8],
-  ];
-
-export const STOCKS: StockRecord[] = STOCK_LINES.map(
-  ([isin, ticker_symbol, instrument_name, close_price, prev_close_price]) => ({
+/** A share, or a unit of a fund that is traded like one. Without a previous price it was listed today. */
+export function share(isin: string, close: number, previous?: number, name = isin): StockRecord {
+  const ticker_symbol = name
+    .toUpperCase()
+    .replace(/ (LIMITED|ETF|TRUST)$/, "")
+    .replaceAll(" ", "");
+  return {
     isin,
     ticker_symbol,
-    instrument_name,
-    close_price,
-    prev_close_price,
-  }),
-);
+    instrument_name: name,
+    close_price: close,
+    prev_close_price: previous,
+  };
+}
+
+export const STOCKS: StockRecord[] = [
+  share("INE101A01019", 1412.55, 1398.2, "Godavari Steel Limited"),
+  share("INE202B01017", 388.9, 391.45, "Nilgiri Tea Limited"),
+  share("INE303C01015", 1720, 1705.3, "Sindhu Bank Limited"),
+  share("INE404D01013", 9875.1, 9902, "Vindhya Cement Limited"),
+  share("INE505E01011", 2644.35, 2610.8, "Malabar Infotech Limited"),
+  share("INE606F01018", 742.6, 736.15, "Konkan Ports Limited"),
+  share("INE707G01016", 3120.4, 3164.9, "Deccan Motors Limited"),
+  share("INE808H01014", 156.75, 154.2, "Thar Solar Limited"),
+  share("INE909J01012", 1089.3, 1089.3, "Chambal Fertilisers Limited"),
+  share("INE110K01010", 4415, 4380.5, "Aravalli Pharma Limited"),
+  share("INE211L01018", 612.2, 619.9, "Satpura Foods Limited"),
+  share("INE312M01016", 88.45, 87.1, "Ganga Textiles Limited"),
+  share("INE413N01014", 2230.9, 2198.75, "Kaveri Insurance Limited"),
+  share("INE514P01011", 527.35, 531, "Bhima Power Limited"),
+  share("INE615Q01018", 1875.6, 1862.4, "Narmada Engineering Limited"),
+  share("INE716R01016", 341.15, 338.6, "Coromandel Paints Limited"),
+  share("INE817S01014", 968.25, 975.8, "Periyar Hotels Limited"),
+  share("INE918T01012", 214.9, 211.35, "Yamuna Logistics Limited"),
+  share("INE119U01010", 1338, 1329.45, "Sahyadri Finance Limited"),
+  share("INE220V01017", 46.3, undefined, "Teesta Energy Limited"),
+  share("INE321W25015", 372.8, 371.95, "Brigade Road Offices Trust"),
+  share("INF303S01AB4", 268.42, 266.9, "Sahyadri Index ETF"),
+  share("INF202K01AG7", 78.64, 78.11, "Kaveri Gold ETF"),
+  share("IN0020200195", 9120, 9085.5, "Sovereign Gold Bond 2028"),
+];
 
 /** Names by depository-participant id. */
 export const DEPOSITORY_PARTICIPANTS: Record<string, string> = {

@@ -1,8 +1,9 @@
 /** What needs the user's attention among the folios, and the schemes that weigh most. */
+
+import { groupBy } from "../../../common/group-by";
 import { percentOf } from "../../../common/money";
 import type { AnalyticsOverview } from "../../../common/records/funds";
 import { parseNominees } from "../store/folios";
-import { groupBy } from "./group-by";
 import { detailsOf, type Holding } from "./holding";
 import { latestNavDate } from "./performance";
 import { combineWorth, folioWorth } from "./worth";

@@ -1,8 +1,9 @@
 /** Reads what the figures of the portfolio are made from. Lists of ids may have any length. */
+
+import { groupBy } from "../../../common/group-by";
 import type { FundTransaction, TransactionType } from "../../../common/records/funds";
 import type { HeldRecord } from "../../records/family/account-buckets";
 import { BaseRepository } from "../../store/base-repository";
-import { groupBy } from "./group-by";
 import type { Holding } from "./holding";
 import type { Movement } from "./movements";
 import type { ListedRow } from "./realized";

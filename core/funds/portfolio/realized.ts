@@ -5,6 +5,7 @@ import {
   monthKeyOf,
   monthLabelOf,
 } from "../../../common/financial-years";
+import { groupBy } from "../../../common/group-by";
 import { DecimalMath, percentOf } from "../../../common/money";
 import type {
   FundTransaction,
@@ -14,7 +15,6 @@ import type {
   RealizedYear,
 } from "../../../common/records/funds";
 import { type FolioHistory, hasOpeningBalance, INCOMPLETE_HISTORY } from "./gains";
-import { groupBy } from "./group-by";
 import { matchLots } from "./lots";
 import { isPriceMissing, kindOf, withoutReversals } from "./movements";
 

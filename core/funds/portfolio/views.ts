@@ -1,4 +1,6 @@
 /** The holdings in four ways: by fund house, category, scheme, or member of the family. */
+
+import { groupBy } from "../../../common/group-by";
 import { DecimalMath, percentOf } from "../../../common/money";
 import type {
   AccountGroup,
@@ -9,7 +11,6 @@ import type {
   GroupFolio,
 } from "../../../common/records/funds";
 import { hasOpeningBalance } from "./gains";
-import { groupBy } from "./group-by";
 import type { Holding } from "./holding";
 import {
   type EvaluatedFolio,

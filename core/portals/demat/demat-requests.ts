@@ -1,6 +1,115 @@
-/** What the window asks about shares and demat accounts. */
-import { type Feature, notBuiltYet } from "../../app/requests";
+/** What the window asks about shares. Failures answer fixed sentences; the log has the rest. */
+import { BackgroundEvent } from "../../../common/events";
+import type { MessageFailure } from "../../../common/records/results";
+import { logger } from "../../app/log";
+import { sentenceOf } from "../../app/refusal";
+import type { Feature } from "../../app/requests";
+import { provideDailyServices } from "../../notices/daily-updates";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { staySignedInDuring } from "../../security/stay-signed-in";
+import { DatabaseService, VAULT_CLOSED } from "../../store/database";
+import { NOT_UPDATED, resultOf, updateEquityPrices } from "../prices/price-update";
+import { deleteDpAccount, setDpProfile, unlinkDp } from "./account-changes";
+import { subscribeToCaptures } from "./capture-subscriber";
+import {
+  getDematAccountsSummary,
+  getDpAccountView,
+  getDpsForLink,
+  getLatestCloseDate,
+  getLatestSyncTime,
+  getPortfolioSummary,
+  getStockView,
+} from "./portfolio";
+
+const NO_VAULT =
+  "Database connection is not available. Please ensure you are properly authenticated.";
+
+const isLocked = () => !DatabaseService.getInstance().isOpen();
+
+function answer<Answer>(
+  refusal: string,
+  closed: string,
+  work: () => Answer,
+): Answer | MessageFailure {
+  if (isLocked()) return { success: false, message: closed };
+  try {
+    return work();
+  } catch (error) {
+    logger.error(`demat: ${refusal}`, error);
+    return { success: false, message: sentenceOf(error, refusal) };
+  }
+}
+
+function answerDate(read: () => string | null) {
+  try {
+    if (!isLocked()) return { success: true, date: read() };
+  } catch (error) {
+    logger.error("demat: a date could not be read", error);
+  }
+  return { success: false, date: null };
+}
 
 export const demat: Feature = {
-  requests: { demat: notBuiltYet },
+  requests: {
+    demat: {
+      /** Its answer has no place for a sentence: the request itself fails. */
+      getAccountsSummary() {
+        if (isLocked()) throw new Error(NO_VAULT);
+        try {
+          return getDematAccountsSummary();
+        } catch (error) {
+          logger.error("demat: the accounts could not be loaded", error);
+          throw new Error("Failed to load demat accounts.");
+        }
+      },
+      getDpsForLink: (identifiers) =>
+        answer("Failed to load demat accounts for link.", VAULT_CLOSED, () => ({
+          success: true,
+          data: getDpsForLink(identifiers),
+        })),
+      setDpProfile: (dpId, profileId) =>
+        answer("Failed to link demat account to family member.", VAULT_CLOSED, () =>
+          setDpProfile(dpId, profileId),
+        ),
+      unlinkDp: (dpId) =>
+        answer("Failed to unlink demat account.", VAULT_CLOSED, () => unlinkDp(dpId)),
+
+      getStockPortfolioSummary: (dpIds) =>
+        answer("Failed to load stock portfolio summary.", NO_VAULT, () => ({
+          success: true,
+          data: getPortfolioSummary(dpIds),
+        })),
+      getStockDetailedView({ dpIds, viewType }) {
+        const view = answer(`Failed to load stock ${viewType} view.`, NO_VAULT, () => ({
+          success: true as const,
+          data: viewType === "Stock" ? getStockView(dpIds) : getDpAccountView(dpIds),
+        }));
+        return view.success ? view : { ...view, data: [] };
+      },
+      getStockLatestCloseDate: () => answerDate(getLatestCloseDate),
+      getStockLatestSyncTime: () => answerDate(getLatestSyncTime),
+
+      deleteDpAccount: (dpId) =>
+        answer("Failed to delete DP account.", NO_VAULT, () => {
+          deleteDpAccount(dpId);
+          return { success: true };
+        }),
+      async updateEquityPrices() {
+        try {
+          if (isLocked()) throw new Error(NO_VAULT);
+          const result = await staySignedInDuring(updateEquityPrices);
+          const events = EventBroadcaster.getInstance();
+          events.broadcast(BackgroundEvent.STOCK_PRICE_UPDATE_COMPLETE, result);
+          return result;
+        } catch (error) {
+          logger.error("demat: the prices could not be updated", error);
+          return resultOf(false, NOT_UPDATED);
+        }
+      },
+    },
+  },
+  start() {
+    provideDailyServices({ updateEquityPrices });
+    subscribeToCaptures();
+  },
 };

@@ -39,6 +39,15 @@ export class CredentialRepository extends BaseRepository {
     ]);
   }
 
+  /** The oldest one from this source for this address and user name, whose letter case doesn't matter. */
+  getByUsername(login: { source: string; url: string; username: string }): Credential | undefined {
+    return this.get(
+      `SELECT * FROM credentials
+       WHERE source = @source AND url = @url AND username = @username COLLATE NOCASE ORDER BY id`,
+      login,
+    );
+  }
+
   /** What is absent stays; null clears. */
   update(id: number, changes: Partial<CredentialFields>): Credential {
     const credential = this.getExisting(id);

@@ -13,6 +13,13 @@ export const createCredential = (fields: CredentialFields): Credential =>
 export const getCredentialById = (id: number): Credential | undefined =>
   credentials.getCredentialById(id);
 
+/** Whoever has this user name at this address; letter case doesn't matter. */
+export const getCredentialByUsername = (login: {
+  source: string;
+  url: string;
+  username: string;
+}): Credential | undefined => credentials.getByUsername(login);
+
 /** What is absent stays; null clears. */
 export const updateCredential = (id: number, changes: Partial<CredentialFields>): Credential =>
   credentials.update(id, changes);

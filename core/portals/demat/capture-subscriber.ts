@@ -1,0 +1,56 @@
+/** Saves what the portal windows read at the depositories, and tells the window how it went. */
+import type { PortalDataReadyOutcome } from "../../../common/records/portals";
+import { logger } from "../../app/log";
+import { sentenceOf } from "../../app/refusal";
+import type { CdslCapturePayload } from "../../notices/captures";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { staySignedInDuring } from "../../security/stay-signed-in";
+import { checkWriteAllowed } from "../../sync/app-mode";
+import { updateEquityPrices } from "../prices/price-update";
+import { readCapture } from "./capture";
+import { saveCapture } from "./capture-save";
+import { CDSL, type Depository, NSDL } from "./depositories";
+
+type Payload = Partial<CdslCapturePayload>;
+
+/** A refused change has told the window already. */
+const REFUSED: PortalDataReadyOutcome = { outcome: "save_failed", error: "" };
+
+export function subscribeToCaptures(): void {
+  const events = EventBroadcaster.getInstance();
+  events.on("cdsl-payload-ready", async (payload) =>
+    events.broadcast("cdsl-data-ready", await receive(CDSL, payload)),
+  );
+  events.on("nsdl-payload-ready", async (payload) => {
+    // One account, whose details stand beside the login.
+    const boids = [payload] as Payload["boids"];
+    events.broadcast("nsdl-data-ready", await receive(NSDL, { ...payload, boids }));
+  });
+}
+
+/** Never fails. */
+function receive(depository: Depository, payload: Payload): Promise<PortalDataReadyOutcome> {
+  return staySignedInDuring(async () => {
+    const { name, subscriber, hasSeveralAccounts } = depository;
+    const saved: PortalDataReadyOutcome = { outcome: "saved" };
+    try {
+      if (!checkWriteAllowed()) {
+        logger.info(`${subscriber}: write blocked — skipping ${name} save`);
+        return REFUSED;
+      }
+      const capture = readCapture(depository, payload);
+      if (!capture) return { outcome: "invalid_data" };
+      if (!(await saveCapture(depository, capture))) return REFUSED;
+      if (hasSeveralAccounts) saved.boidCount = capture.accounts.length;
+    } catch (cause) {
+      logger.error(`${subscriber}: ${name} save failed`, cause);
+      const error = sentenceOf(cause, `Failed to save ${name} data.`);
+      return { outcome: "save_failed", error };
+    }
+    logger.info(`${subscriber}: ${name} save complete`, saved);
+    await updateEquityPrices().catch((error) =>
+      logger.error(`${subscriber}: auto equity price refresh failed`, error),
+    );
+    return saved;
+  });
+}

@@ -1,0 +1,296 @@
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { PortalDataReadyOutcome } from "../../../common/records/portals";
+import { share } from "../../../standins/data-service/catalogue";
+import {
+  type DataServiceDouble,
+  startDataServiceDouble,
+} from "../../../standins/data-service/data-service-double";
+import {
+  cdslCapture,
+  nsdlCapture,
+  type SignIn,
+  type Units,
+} from "../../../standins/portals/captures";
+import { configureLogging } from "../../app/log";
+import { PathManager } from "../../app/paths";
+import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
+import type { CapturedHolding } from "../../notices/captures";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { createProfile } from "../../records/family/household-people";
+import type { Connection } from "../../store/connection";
+import { openTestVault, type TestVault } from "../../store/test-vault";
+import { AppModeService } from "../../sync/app-mode";
+import { deleteDpAccount, setDpProfile } from "./account-changes";
+import { subscribeToCaptures } from "./capture-subscriber";
+import { getPortfolioSummary } from "./portfolio";
+
+const [ONE, FUND, UNPRICED] = ["INE901A01016", "INF902K01020", "INE903Z07011"];
+const [A, B] = ["1200000000000011", "1200000000000022"];
+
+let vault: TestVault;
+let db: Connection;
+let service: DataServiceDouble;
+
+subscribeToCaptures();
+
+beforeEach(async () => {
+  vault = await openTestVault();
+  db = vault.database.getDatabase();
+  service = await startDataServiceDouble();
+  vi.stubEnv("ZELVANTI_SERVICE_URL", service.url);
+  await TokenStorage.getInstance().storeToken(SERVICE_ACCESS_TOKEN, service.grantAccess());
+  vi.spyOn(AppModeService.getInstance(), "canWrite").mockReturnValue(true);
+  service.addStock(share(ONE, 1510, 1500));
+  service.addStock(share(FUND, 260));
+});
+
+afterEach(async () => {
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+  await service.close();
+});
+
+const rows = (sql: string) => db.prepare(sql).raw().all() as unknown[][];
+const HELD = `SELECT boid, isin, current_balance FROM demat_stock_holdings
+  JOIN demat_dp_details a ON a.id = demat_dp_detail_id ORDER BY boid, isin`;
+const LOGINS = "SELECT username, password FROM credentials ORDER BY id";
+const HOLDERS = "SELECT email_id, credential_id FROM demat_account_holders";
+const OWNERS = `SELECT boid, name, source FROM demat_dp_details a
+  LEFT JOIN demat_dp_profiles ON demat_dp_detail_id = a.id
+  LEFT JOIN profiles p ON p.id = profile_id ORDER BY boid`;
+
+const both = { [A]: { [ONE]: 100, [FUND]: 50, [UNPRICED]: 5 }, [B]: { [ONE]: 20 } };
+type More = Omit<SignIn, "loginId">;
+const cdslPayload = (loginId: string, accounts: Record<string, Units>, more: More = {}) =>
+  cdslCapture({ loginId, ...more }, accounts);
+const cdsl = (...payload: Parameters<typeof cdslPayload>) =>
+  capture("cdsl", cdslPayload(...payload));
+const nsdl = (more: More) =>
+  capture("nsdl", nsdlCapture({ loginId: "ravi01", ...more }, "IN30051312345678", { [ONE]: 1 }));
+
+/** Answers what the window is told in the end. */
+function capture(id: "cdsl" | "nsdl", payload: unknown): Promise<PortalDataReadyOutcome> {
+  const events = EventBroadcaster.getInstance();
+  return new Promise((resolve) => {
+    const end = events.on(`${id}-data-ready`, (outcome) => {
+      end();
+      resolve(outcome);
+    });
+    events.emitToBackendOnly(`${id}-payload-ready`, payload as never);
+  });
+}
+
+/** Everything that belongs to the household, table by table. */
+function everything() {
+  const tables = db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all();
+  const kept = tables.filter((name) => name !== "equity_prices");
+  return Object.fromEntries(kept.map((name) => [name, rows(`SELECT * FROM ${name}`)]));
+}
+
+test("one sign-in brings home both accounts, worth the latest prices", async () => {
+  expect(await cdsl(" abcde1234f ", both)).toEqual({ outcome: "saved", boidCount: 2 });
+  expect(rows(LOGINS)).toEqual([["ABCDE1234F", null]]);
+  expect(
+    rows(`SELECT isin, security_classification, asset_class, isin_close_date
+      FROM demat_stock_holdings ORDER BY id`),
+  ).toEqual([
+    [ONE, "EQUITY", "EQUITY", "2025-06-13"],
+    [FUND, "MUTUAL_FUND", "UNKNOWN", "2025-06-13"],
+    [ONE, "EQUITY", "EQUITY", "2025-06-13"],
+  ]);
+  expect(getPortfolioSummary([1, 2])).toMatchObject({
+    totalValue: 194_200,
+    totalHoldingsCount: 2,
+    dayChange: {
+      valueChange: 1200,
+      previousValue: 180_000,
+      percentage: expect.closeTo(0.6667, 4),
+      partial: true,
+    },
+  });
+});
+
+describe("a login", () => {
+  const password = (text: string) => ({ password: text });
+
+  test("whose e-mail address has changed keeps one holder, and goes with its last account", async () => {
+    await cdsl("ravi01", both, password("p1"));
+    await cdsl("RAVI01", both, { email: "new@example.in" });
+    expect(rows(HOLDERS)).toEqual([[2, 1]]);
+    expect(rows(LOGINS)).toEqual([["RAVI01", "p1"]]);
+    deleteDpAccount(1);
+    expect([rows(HOLDERS).length, rows(LOGINS).length]).toEqual([1, 1]);
+    deleteDpAccount(2);
+    expect([rows(HOLDERS), rows(LOGINS), rows(HELD)]).toEqual([[], [], []]);
+  });
+
+  test("of one member never takes the place of another's", async () => {
+    for (let time = 0; time < 2; time++) {
+      await cdsl("ravi01", both, password("p1"));
+      await cdsl("sita01", { [B]: { [ONE]: 20 } }, password("p2"));
+    }
+    expect(rows(LOGINS)).toEqual([
+      ["ravi01", "p1"],
+      ["sita01", "p2"],
+    ]);
+    deleteDpAccount(1);
+    expect(rows(LOGINS)).toEqual([["sita01", "p2"]]);
+  });
+
+  test.each([
+    ["with the same password is the old one renamed", "p1", [["ravi.rao", "p1"]]],
+    ["without a password too", "", [["ravi.rao", "p1"]]],
+    [
+      "with another password may be somebody else's",
+      "p2",
+      [
+        ["ravi01", "p1"],
+        ["ravi.rao", "p2"],
+      ],
+    ],
+  ])("under a new name %s", async (_, text, expected) => {
+    await cdsl("ravi01", both, password("p1"));
+    await cdsl("ravi.rao", both, password(text));
+    expect(rows(LOGINS)).toEqual(expected);
+  });
+
+  test("at the other depository is another one, as is what somebody noted by hand", async () => {
+    const url = "https://web.cdslindia.com/myeasitoken/Home/Login";
+    db.prepare("INSERT INTO credentials (title, username, url, source) VALUES (?, ?, ?, ?)").run(
+      "My notes",
+      "ravi01",
+      url,
+      "manual",
+    );
+    await cdsl("ravi01", both, password("p1"));
+    expect(await nsdl({ password: "p1" })).toEqual({ outcome: "saved" });
+    expect(rows("SELECT title, source FROM credentials ORDER BY id")).toEqual([
+      ["My notes", "manual"],
+      ["CDSL - Ravi Rao", "demat"],
+      ["NSDL - Ravi Rao", "demat"],
+    ]);
+  });
+});
+
+describe("a later capture", () => {
+  test("drops what was sold, also what has no price today", async () => {
+    await cdsl("ravi01", both);
+    service.forget(FUND);
+    service.forget(ONE);
+    await cdsl("ravi01", { [A]: { [ONE]: 0, [UNPRICED]: 5 }, [B]: { [ONE]: 30 } });
+    expect(rows(HELD)).toEqual([
+      [A, ONE, 0],
+      [B, ONE, 30],
+    ]);
+    await cdsl("ravi01", { [A]: {} });
+    expect(rows(HELD)).toEqual([[B, ONE, 30]]);
+  });
+
+  test("with one list that can't be read leaves that account's holdings and their time", async () => {
+    await cdsl("ravi01", both);
+    db.exec("UPDATE demat_dp_details SET last_synced_at = 'before'");
+    const payload = cdslPayload("ravi01", { [A]: {}, [B]: {} });
+    payload.boids[0]!.holdingDetails = { portfoliodetail: [{ currentBalance: 1 }] };
+    expect(await capture("cdsl", payload)).toMatchObject({ outcome: "saved" });
+    expect(rows(HELD).map(([boid]) => boid)).toEqual([A, A]);
+    expect(rows("SELECT last_synced_at = 'before' FROM demat_dp_details")).toEqual([[1], [0]]);
+  });
+
+  test("finds the member again, unless the user has said whose the account is", async () => {
+    const ravi = createProfile({ name: "Ravi Rao" });
+    const sita = createProfile({ name: "Sita Rao" });
+    await cdsl("ravi01", both, { username: "RAVI RAO" });
+    setDpProfile(1, sita);
+    await cdsl("ravi01", both, { username: "Ravi Rao" });
+    expect(ravi).toBeLessThan(sita);
+    expect(rows(OWNERS)).toEqual([
+      [A, "Sita Rao", "manual"],
+      [B, "Ravi Rao", "portal"],
+    ]);
+  });
+
+  test("from NSDL keeps the participant's name when it brings none", async () => {
+    await nsdl({ dpName: "Sindhu Bank" });
+    await nsdl({ dpName: " " });
+    expect(rows("SELECT dp_name, phone_id FROM demat_dp_details, demat_account_holders")).toEqual([
+      ["Sindhu Bank", null],
+    ]);
+  });
+});
+
+describe("nothing changes", () => {
+  const UNREADABLE = "Failed to retrieve data from CDSL. Please try again.";
+  const next = () => cdslPayload("sita01", { [B]: { [ONE]: 7 }, "1200000000000033": { [ONE]: 1 } });
+  const lists = (portfoliodetail?: CapturedHolding[]) => {
+    const payload = next();
+    for (const account of payload.boids) account.holdingDetails = { portfoliodetail };
+    return payload;
+  };
+  const writable = () => vi.mocked(AppModeService.getInstance().canWrite);
+
+  const refusal = { outcome: "save_failed", error: "" };
+  const unreadable = { outcome: "save_failed", error: UNREADABLE };
+  const invalid = { outcome: "invalid_data" };
+
+  test.each<[string, payload: () => unknown, outcome: object, spoil?: () => void]>([
+    ["while the vault is read-only", next, refusal, () => writable().mockReturnValue(false)],
+    [
+      "when another computer takes over while the service is asked",
+      next,
+      refusal,
+      () => writable().mockReturnValueOnce(true).mockReturnValue(false),
+    ],
+    [
+      "when the service is down",
+      next,
+      {
+        outcome: "save_failed",
+        error: "Could not verify exchange-traded holdings. Please try again.",
+      },
+      () => service.trouble({ status: 503 }),
+    ],
+    [
+      "when the last step fails",
+      () => cdslPayload("sita01", both, { password: "p2" }),
+      { outcome: "save_failed", error: "Failed to save CDSL data." },
+      () =>
+        db.exec(`CREATE TRIGGER refusal BEFORE DELETE ON demat_account_holders
+          BEGIN SELECT RAISE(ABORT, 'demat_account_holders is full'); END`),
+    ],
+    ["when no entry has an ISIN", () => lists([{ currentBalance: 1 }]), unreadable],
+    ["when there is no list", () => lists(), unreadable],
+    ["without a payload", () => null, invalid],
+    ["without an account", () => cdslPayload("ravi01", {}), invalid],
+    ["when one account has no number", () => cdslPayload("ravi01", { ...both, " ": {} }), invalid],
+    ["without a login", () => ({ ...next(), credentials: null }), invalid],
+    ["without an address", () => cdslPayload("ravi01", both, { email: " " }), invalid],
+  ])("%s", async (_, payload, outcome, spoil) => {
+    await cdsl("ravi01", both, { password: "p1" });
+    const before = everything();
+    spoil?.();
+    expect(await capture("cdsl", payload())).toEqual(outcome);
+    expect(everything()).toEqual(before);
+  });
+});
+
+test("no log holds a login or its password", async () => {
+  vi.stubEnv("ZELVANTI_PRINT_LOG", "0");
+  configureLogging();
+  await cdsl("ravi-login", both, { password: "x1-secret" });
+  service.trouble({ status: 503 });
+  await cdsl("ravi-login", both, { password: "x1-secret" });
+  await cdsl("ravi-login", { " ": {} }, { password: "x1-secret" });
+  const folder = PathManager.getInstance().getLogsDir();
+  const logs = readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8"));
+  expect(logs.join()).toContain("CdslSaveService");
+  expect(logs.join()).not.toMatch(/ravi-login|x1-secret/);
+});
+
+test("a price set later counts at once", async () => {
+  await cdsl("ravi01", both);
+  service.addStock(share(ONE, 1600, 1510));
+  await cdsl("ravi01", both);
+  expect(getPortfolioSummary([2]).totalValue).toBe(32_000);
+});
