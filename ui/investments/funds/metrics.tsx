@@ -4,7 +4,7 @@ import IconButton from "@mui/material/IconButton";
 import type { Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
-import type { ReactNode } from "react";
+import { Children, type ReactNode } from "react";
 import type { MutualFundPortfolioSummary, UnrealizedGains } from "../../../common/records/funds";
 import { isFiniteNumber } from "../../../common/text";
 import { DayChangeLine } from "../../shell/charts/day-change";
@@ -179,16 +179,25 @@ interface MetricGridProps {
   children: ReactNode;
 }
 
+/** In one line, or in two even ones: no figure stands alone on its line. */
 export function MetricGrid({ size, minWidth = 120, children }: MetricGridProps) {
+  const gap = size === "compact" ? 4 : 16;
+  const count = Children.count(children);
+  const half = Math.ceil(count / 2);
+  const roomFor = (columns: number) => columns * minWidth + (columns - 1) * gap;
   return (
-    <Box
-      sx={{
-        display: "grid",
-        gridTemplateColumns: `repeat(auto-fit, minmax(${minWidth}px, 1fr))`,
-        gap: size === "compact" ? 0.5 : 2,
-      }}
-    >
-      {children}
+    <Box sx={{ containerType: "inline-size" }}>
+      <Box
+        sx={{
+          display: "grid",
+          gap: `${gap}px`,
+          gridTemplateColumns: `repeat(auto-fit, minmax(${minWidth}px, 1fr))`,
+          [`@container (min-width: ${roomFor(half)}px) and (max-width: ${roomFor(count) - 0.1}px)`]:
+            { gridTemplateColumns: `repeat(${half}, 1fr)` },
+        }}
+      >
+        {children}
+      </Box>
     </Box>
   );
 }

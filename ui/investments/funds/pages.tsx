@@ -1,8 +1,10 @@
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
+import { screen } from "../../shell/page/routing";
+
+const MutualFundsPageV2 = screen(async () => (await import("./funds-page")).MutualFundsPageV2);
 
 export const fundPages: RouteObject[] = [
-  { path: "/assets/mutual-funds", element: <FuturePage title="Mutual Funds" icon="pie-chart" /> },
+  { path: "/assets/mutual-funds", element: <MutualFundsPageV2 /> },
   {
     path: "/assets/mutual-funds/:amcId/schemes/:isin/folios/:folioNumber",
     element: "Folio Details Page",

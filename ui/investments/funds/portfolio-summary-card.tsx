@@ -30,7 +30,7 @@ export function PortfolioSummaryCard(props: PortfolioSummaryCardProps) {
   if (!summaryData) return null;
   const isCompact = density === "onboarding";
   return (
-    <Box sx={[getContentCardSxNoHover, { display: "grid", gap: 2, p: isCompact ? 1.5 : 2.5 }]}>
+    <Box sx={[getContentCardSxNoHover, { display: "grid", gap: 2, p: isCompact ? 1.5 : 2 }]}>
       {(showTitle || showStatementPeriod) && (
         <Box sx={{ display: "flex", flexWrap: "wrap", justifyContent: "space-between", gap: 1 }}>
           {showTitle ? (

@@ -1,6 +1,6 @@
 /** The one way in which any place opens everything that is known about a folio. */
 import type { ReactNode } from "react";
-import { useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import type { FolioTransactionsSummary } from "../../../../common/records/funds";
 import { useLatestAnswer } from "../../../shell/latest-answer";
 import { useSnackbar } from "../../../shell/snackbar";
@@ -41,12 +41,22 @@ export function useFolioDetail(onFailed?: (error: unknown) => void): FolioDetail
     if (onFailed) onFailed(error);
     else showSnackbar((error instanceof Error && error.message) || FAILURE, "error");
   };
-  const openFolio = (folio: KnownFolio) => {
-    setOpen(true);
-    setFolio(folio);
-    setData(undefined);
-    latest.ask(mutualFundsService.getFolioTransactionsSummary(folio.id), setData, fail);
-  };
+  const onFailure = useRef(fail);
+  useEffect(() => {
+    onFailure.current = fail;
+  });
+  // Always the same one, so that hundreds of cards stay as they are while the place changes.
+  const openFolio = useCallback(
+    (folio: KnownFolio) => {
+      setOpen(true);
+      setFolio(folio);
+      setData(undefined);
+      latest.ask(mutualFundsService.getFolioTransactionsSummary(folio.id), setData, (error) =>
+        onFailure.current(error),
+      );
+    },
+    [latest],
+  );
   return {
     openFolio,
     closeFolio,

@@ -1,0 +1,266 @@
+/** The household's mutual funds: what they are worth, what has become of them, and how they split. */
+import Alert from "@mui/material/Alert";
+import Box from "@mui/material/Box";
+import Button from "@mui/material/Button";
+import Skeleton from "@mui/material/Skeleton";
+import Typography from "@mui/material/Typography";
+import { useCallback, useEffect, useMemo, useState } from "react";
+import { useNavigate } from "react-router";
+import type {
+  FundBucket,
+  FundViewType,
+  MutualFundPortfolioSummary,
+} from "../../../common/records/funds";
+import { counted } from "../../../common/text";
+import { isDesktopShell } from "../../shell/bridge/desktop-shell";
+import { InsightHeaderPillButton } from "../../shell/charts/header-pill";
+import { MinimalistIcon } from "../../shell/icons";
+import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { EmptyState } from "../../shell/page/empty-state";
+import { PageContainer } from "../../shell/page/page-container";
+import { FamilyAccountFilter } from "../../shell/people/account-filter";
+import { familyAccountOptions } from "../../shell/people/account-options";
+import { trackFunds } from "../fund-events";
+import { DeleteMutualFundsDataModal } from "./delete/delete-dialog";
+import { LinkMutualFundFoliosModal } from "./folio/link-folios-modal";
+import { useFolioDetail } from "./folio/use-folio-detail";
+import { GroupsPlaceholder, HoldingsPanel, outdated } from "./holdings-panel";
+import { ImportStatementModal } from "./import/import-statement-dialog";
+import { ActionsMenu, NavStatus } from "./page-header";
+import { PortfolioSummaryCard } from "./portfolio-summary-card";
+import { RealizedPAndLModal } from "./realized/realized-modal";
+import { usePortfolio } from "./use-portfolio";
+
+type OpenDialog = "import" | "delete" | "link" | "link-unlinked" | "realized";
+
+const UNLINKED = ["NON_LINKED"];
+const ANALYTICS = "/assets/mutual-funds/analytics/overview";
+
+export function MutualFundsPageV2() {
+  const [view, setView] = useState<FundViewType>("Account");
+  const [dialog, setDialog] = useState<OpenDialog | null>(null);
+  const portfolio = usePortfolio(view);
+  const { selection, accountsState, summary, groups, reload } = portfolio;
+  const { accounts, selected } = selection;
+  const { openFolio, closeFolio, folioDialog } = useFolioDetail();
+  const navigate = useNavigate();
+  useEffect(() => trackFunds("page_viewed"), []);
+
+  const folioIds = useMemo(
+    () => resolveAnalyticsFolioIds(accounts, selected),
+    [accounts, selected],
+  );
+  const hasData = selected.length > 0 && summary.data !== null && !isEmpty(summary.data);
+  const hasUnlinkedFolios = accounts.some(
+    ({ identifier, folioIds }) => identifier === "NON_LINKED" && folioIds.length > 0,
+  );
+  const closeDialog = () => setDialog(null);
+  const openImport = () => setDialog("import");
+  const openLink = useCallback((source: "page_header" | "account_filter" | "account_card") => {
+    trackFunds("link_modal_opened", { source });
+    setDialog(source === "page_header" ? "link" : "link-unlinked");
+  }, []);
+  const linkFromCard = useCallback(() => openLink("account_card"), [openLink]);
+
+  const body = () => {
+    const failure = <LoadFailure onRetry={() => reload()} />;
+    if (accountsState === "failed") return failure;
+    if (accountsState === "loading") return <Placeholders />;
+    if (accounts.length === 0) {
+      return (
+        <EmptyState
+          headline="You have not added any mutual funds yet."
+          description="Import a statement to get started. You can add as many family accounts as you want."
+          buttonText="Import Statement"
+          onButtonClick={openImport}
+        />
+      );
+    }
+    if (selected.length === 0) {
+      return (
+        <EmptyState
+          headline="No accounts selected"
+          description="Please select at least one account to view mutual fund data."
+        />
+      );
+    }
+    if (summary.hasFailed) return failure;
+    if (!summary.data) return <Placeholders />;
+    if (!hasData) {
+      return (
+        <EmptyState
+          headline="No mutual fund data found"
+          description="Import a statement to get started."
+          buttonText="Import Statement"
+          onButtonClick={openImport}
+          sx={summary.isOutdated ? outdated : undefined}
+        />
+      );
+    }
+    return (
+      <>
+        <Box sx={[{ display: "grid", gap: 2 }, summary.isOutdated && outdated]}>
+          <MissingFolios {...summary.data} />
+          <PortfolioSummaryCard
+            summaryData={summary.data}
+            onViewFolioDetail={openFolio}
+            onViewRealizedPAndL={() => {
+              trackFunds("redemptions_history_opened", { source: "portfolio_summary" });
+              setDialog("realized");
+            }}
+            showRealizedPAndLButton={folioIds.length > 0}
+          />
+        </Box>
+        <HoldingsPanel
+          view={view}
+          onViewChange={setView}
+          shown={groups.data}
+          isOutdated={groups.isOutdated}
+          failure={groups.hasFailed ? failure : null}
+          onViewFolioDetail={openFolio}
+          onLinkUnlinked={hasUnlinkedFolios ? linkFromCard : undefined}
+        />
+      </>
+    );
+  };
+
+  return (
+    <PageContainer>
+      <Box sx={[row, { minHeight: 34, mb: 3 }]}>
+        <Typography variant="h2" component="h1">
+          Mutual Funds
+        </Typography>
+        <Box sx={tools}>
+          {hasData && <NavStatus {...portfolio} onRefreshed={reload} />}
+          {isDesktopShell() && accounts.length > 0 && (
+            <ActionsMenu
+              onLink={() => openLink("page_header")}
+              onDelete={() => {
+                trackFunds("delete_modal_opened", { source: "page_header" });
+                setDialog("delete");
+              }}
+            />
+          )}
+        </Box>
+      </Box>
+      <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 3 }}>
+        <Box sx={row}>
+          <FamilyAccountFilter
+            accounts={familyAccountOptions("mutualFunds", accounts)}
+            selectedAccounts={selected}
+            onAccountsChange={selection.select}
+            onLinkUnlinked={hasUnlinkedFolios ? () => openLink("account_filter") : undefined}
+            linkUnlinkedLabel="Link folios →"
+          />
+          <Box sx={tools}>
+            {hasData && (
+              <InsightHeaderPillButton
+                label="Analytics"
+                icon="analytics"
+                tooltip="View portfolio analytics"
+                onClick={() => {
+                  trackFunds("analytics_opened");
+                  navigate(ANALYTICS, { state: { selectedAccounts: selected } });
+                }}
+              />
+            )}
+            <Button
+              variant="contained"
+              size="small"
+              startIcon={<MinimalistIcon name="upload" size="sm" />}
+              onClick={openImport}
+            >
+              Import Statement
+            </Button>
+          </Box>
+        </Box>
+        {body()}
+      </Box>
+      <ImportStatementModal
+        open={dialog === "import"}
+        onClose={closeDialog}
+        onSuccess={() => reload({ selectAll: true })}
+      />
+      <DeleteMutualFundsDataModal
+        open={dialog === "delete"}
+        onClose={closeDialog}
+        onDataChanged={() => {
+          closeFolio();
+          return reload({ selectAll: true });
+        }}
+      />
+      <LinkMutualFundFoliosModal
+        open={dialog === "link" || dialog === "link-unlinked"}
+        onClose={closeDialog}
+        onDataChanged={() => reload()}
+        initialSelectedBuckets={dialog === "link-unlinked" ? UNLINKED : undefined}
+      />
+      <RealizedPAndLModal
+        open={dialog === "realized"}
+        onClose={closeDialog}
+        folioIds={folioIds}
+        context={{ kind: "portfolio_selection", accountCount: selected.length }}
+      />
+      {folioDialog}
+    </PageContainer>
+  );
+}
+
+/** The folios of the selected accounts, each once. */
+function resolveAnalyticsFolioIds(
+  accounts: readonly FundBucket[],
+  selected: readonly string[],
+): number[] {
+  const chosen = accounts.filter(({ identifier }) => selected.includes(identifier));
+  return [...new Set(chosen.flatMap(({ folioIds }) => folioIds))];
+}
+
+/** Folios that couldn't be worked out aren't nothing. */
+function isEmpty({ unrealized, hasErrors }: MutualFundPortfolioSummary): boolean {
+  const { currentMarketValue, totalInvestedValue } = unrealized ?? {};
+  return !hasErrors && currentMarketValue === 0 && totalInvestedValue === 0;
+}
+
+function MissingFolios({ failedFolios = [] }: Pick<MutualFundPortfolioSummary, "failedFolios">) {
+  if (failedFolios.length === 0) return null;
+  return (
+    <Alert severity="warning">
+      {counted(failedFolios.length, "folio")} couldn't be worked out. The figures below leave{" "}
+      {failedFolios.length === 1 ? "it" : "them"} out.
+    </Alert>
+  );
+}
+
+function LoadFailure({ onRetry }: { onRetry(): void }) {
+  return (
+    <EmptyState
+      icon={<MinimalistIcon name="alert-circle" strokeWidth={1.5} />}
+      headline="We couldn't load your mutual funds."
+      buttonText="Retry"
+      onButtonClick={onRetry}
+    />
+  );
+}
+
+/** As large as what takes their place. */
+function Placeholders() {
+  return (
+    <Box role="status" aria-label="Loading" sx={{ display: "grid", gap: 3 }}>
+      <Skeleton variant="rounded" height={142} />
+      <Box sx={[getContentCardSxNoHover, { p: 2 }]}>
+        <Skeleton variant="rounded" width={320} height={32} sx={{ mb: 4 }} />
+        <GroupsPlaceholder />
+      </Box>
+    </Box>
+  );
+}
+
+const row = {
+  display: "flex",
+  flexWrap: "wrap",
+  alignItems: "center",
+  justifyContent: "space-between",
+  gap: 1,
+};
+
+const tools = { display: "flex", flexWrap: "wrap", alignItems: "center", gap: 1 };

@@ -1,0 +1,195 @@
+/** What is held, in groups: as a chart, or as a list of cards. */
+import Box from "@mui/material/Box";
+import Divider from "@mui/material/Divider";
+import Skeleton from "@mui/material/Skeleton";
+import Typography from "@mui/material/Typography";
+import { type ComponentType, memo, type ReactNode, useMemo, useState } from "react";
+import type { FundViews, FundViewType, GroupFolio } from "../../../common/records/funds";
+import { logger } from "../../shell/bridge/logger";
+import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { CHART_HEIGHT } from "../fund-texts";
+import {
+  AccountChartView,
+  AMCChartView,
+  CategoryChartView,
+  type ChartProps,
+} from "./allocation/donut-charts";
+import { SchemeChartView } from "./allocation/scheme-chart";
+import {
+  AccountDetailsCard,
+  AMCDetailsCard,
+  CategoryDetailsCard,
+  SchemeDetailsCard,
+} from "./cards/holdings-cards";
+import { type DisplayMode, DisplayToggle, type SortBy, SortOptions, ViewOptions } from "./controls";
+import { sortedGroups } from "./sorted-groups";
+import { useBriefly } from "./use-briefly";
+import type { ViewedGroups } from "./use-portfolio";
+
+/** How long a card that a chart led to is told so. */
+const TARGET_MS = 1500;
+
+interface HoldingsPanelProps {
+  view: FundViewType;
+  onViewChange(view: FundViewType): void;
+  /** As they were last read, perhaps for another view or selection. */
+  shown: ViewedGroups | null;
+  isOutdated: boolean;
+  /** Takes the place of groups that couldn't be read. */
+  failure: ReactNode;
+  onViewFolioDetail(folio: GroupFolio): void;
+  /** Offered while some folios belong to nobody. */
+  onLinkUnlinked?(): void;
+}
+
+export const HoldingsPanel = memo((props: HoldingsPanelProps) => {
+  const { view, onViewChange, shown, isOutdated, failure, ...cards } = props;
+  const [display, setDisplay] = useState<DisplayMode>("overview");
+  const [sortBy, setSortBy] = useState<SortBy>("marketValue_desc");
+  const [target, setTarget] = useBriefly<string>(TARGET_MS);
+  const sorted = useMemo(
+    () => shown && { ...shown, groups: sortedGroups(shown.groups, sortBy) },
+    [shown, sortBy],
+  );
+  const toCard = useMemo(
+    () => (part: { identifier: string }) => {
+      setDisplay("list");
+      setTarget(part.identifier);
+    },
+    [setTarget],
+  );
+  return (
+    <Box component="section" aria-label="Holdings" sx={[getContentCardSxNoHover, { p: 2 }]}>
+      <Box sx={{ display: "flex", flexWrap: "wrap", justifyContent: "space-between", gap: 1.5 }}>
+        <ViewOptions
+          viewMode={view}
+          onViewModeChange={(chosen) => {
+            logger.debug("View mode changed to:", chosen);
+            onViewChange(chosen);
+          }}
+        />
+        <DisplayToggle
+          iconOnly
+          displayMode={display}
+          onDisplayModeChange={(chosen) => {
+            logger.debug("Display mode changed to:", chosen);
+            setDisplay(chosen);
+            setTarget(null);
+          }}
+        />
+      </Box>
+      <Divider sx={{ my: 2 }} />
+      {failure ??
+        (sorted ? (
+          <Box sx={isOutdated ? outdated : undefined}>
+            <Box sx={heading}>
+              <Typography variant="h5" component="h2">
+                {VIEWS[sorted.view].title} ({sorted.groups.length})
+              </Typography>
+              {display === "list" && <SortOptions sortBy={sortBy} onSortChange={setSortBy} />}
+            </Box>
+            {display === "overview" ? (
+              <Chart {...sorted} onChartClick={toCard} />
+            ) : (
+              <Box sx={{ display: "grid", gap: 1.5 }}>
+                <Cards {...sorted} {...cards} targetCardId={target} />
+              </Box>
+            )}
+            {sorted.groups.length === 0 && !isOutdated && (
+              <Typography variant="body2" sx={{ my: 2, textAlign: "center", fontStyle: "italic" }}>
+                No {sorted.view.toLowerCase()} data found
+              </Typography>
+            )}
+          </Box>
+        ) : (
+          <GroupsPlaceholder />
+        ))}
+    </Box>
+  );
+});
+
+/** As large as the chart that takes its place. */
+export function GroupsPlaceholder() {
+  return <Skeleton variant="rounded" height={CHART_HEIGHT + 44} />;
+}
+
+interface CardSettings extends Pick<HoldingsPanelProps, "onViewFolioDetail" | "onLinkUnlinked"> {
+  /** The card that a click in the chart asked for. */
+  targetCardId: string | null;
+}
+
+interface ViewTable<Group> {
+  title: string;
+  Chart: ComponentType<ChartProps<Group>>;
+  keyOf(group: Group): string | number;
+  Card: ComponentType<CardSettings & { group: Group }>;
+}
+
+const VIEWS: { [View in FundViewType]: ViewTable<FundViews[View]> } = {
+  Account: {
+    title: "Family Accounts",
+    Chart: AccountChartView,
+    keyOf: ({ identifier }) => identifier,
+    Card: memo(({ group, onLinkUnlinked, ...settings }) => (
+      <AccountDetailsCard
+        {...settings}
+        account={group}
+        onLinkUnlinked={group.type === "NON_LINKED" ? onLinkUnlinked : undefined}
+      />
+    )),
+  },
+  Category: {
+    title: "Mutual Fund Categories",
+    Chart: CategoryChartView,
+    keyOf: ({ category }) => category,
+    Card: memo(({ group, ...settings }) => <CategoryDetailsCard {...settings} category={group} />),
+  },
+  Scheme: {
+    title: "Mutual Fund Schemes",
+    Chart: SchemeChartView,
+    keyOf: ({ isin }) => isin,
+    Card: memo(({ group, ...settings }) => <SchemeDetailsCard {...settings} scheme={group} />),
+  },
+  AMC: {
+    title: "Asset Management Companies",
+    Chart: AMCChartView,
+    keyOf: ({ amcId }) => amcId,
+    Card: memo(({ group, ...settings }) => <AMCDetailsCard {...settings} amc={group} />),
+  },
+};
+
+function Chart<View extends FundViewType>(
+  props: ViewedGroups<View> & Pick<ChartProps<FundViews[View]>, "onChartClick">,
+) {
+  const { view, groups, onChartClick } = props;
+  const { Chart }: ViewTable<FundViews[View]> = VIEWS[view];
+  return <Chart data={groups} onChartClick={onChartClick} />;
+}
+
+function Cards<View extends FundViewType>(props: ViewedGroups<View> & CardSettings) {
+  const { view, groups, targetCardId, ...settings } = props;
+  const { Card, keyOf }: ViewTable<FundViews[View]> = VIEWS[view];
+  return groups.map((group) => {
+    const key = String(keyOf(group));
+    // Only the card that is meant has to know.
+    return (
+      <Card
+        key={key}
+        group={group}
+        {...settings}
+        targetCardId={key === targetCardId ? targetCardId : null}
+      />
+    );
+  });
+}
+
+const heading = {
+  display: "flex",
+  alignItems: "center",
+  justifyContent: "space-between",
+  minHeight: 32,
+  mb: 1.5,
+};
+
+/** Quick answers come before anything fades. */
+export const outdated = { opacity: 0.45, transition: "opacity 0.2s ease 0.15s" };
