@@ -1,6 +1,7 @@
 import { DateInputWithPicker } from "../../ui/shell/fields/date-field";
 import { ChoiceField, FormTextField } from "../../ui/shell/fields/form-field";
 import { EntityChipMultiSelect } from "../../ui/shell/fields/record-picker";
+import { SearchField } from "../../ui/shell/fields/search-field";
 import type { Sample } from "./page";
 import { Kept, State, States } from "./state";
 
@@ -63,6 +64,13 @@ function Content() {
       <State name="Date, to read and disabled">
         <DateInputWithPicker value="2024-03-12" onChange={() => {}} readOnly />
         <DateInputWithPicker value="2024-03-12" onChange={() => {}} disabled variant="outlined" />
+      </State>
+      <State name="Search">
+        <Kept initial="pin">
+          {(value, setValue) => (
+            <SearchField label="Search credentials" value={value} onChange={setValue} />
+          )}
+        </Kept>
       </State>
       <State name="Records to link">
         <Kept initial={[] as number[]}>

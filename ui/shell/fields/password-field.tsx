@@ -2,6 +2,7 @@
 import IconButton from "@mui/material/IconButton";
 import InputAdornment from "@mui/material/InputAdornment";
 import TextField, { type TextFieldProps } from "@mui/material/TextField";
+import Tooltip from "@mui/material/Tooltip";
 import { useState } from "react";
 import { MinimalistIcon } from "../icons";
 
@@ -20,6 +21,7 @@ export function PasswordField({
 }: PasswordFieldProps) {
   const [isVisible, setVisible] = useState(false);
   const isOpenEye = eyeShows === "state" ? isVisible : !isVisible;
+  const eyeLabel = isVisible ? "Hide password" : "Show password";
   return (
     <TextField
       fullWidth
@@ -32,15 +34,17 @@ export function PasswordField({
         input: {
           endAdornment: (
             <InputAdornment position="end">
-              <IconButton
-                edge="end"
-                disabled={field.disabled}
-                aria-label={isVisible ? "Hide password" : "Show password"}
-                onClick={() => setVisible(!isVisible)}
-                sx={{ color: "text.secondary" }}
-              >
-                <MinimalistIcon name={isOpenEye ? "eye" : "eye-off"} size="base" />
-              </IconButton>
+              <Tooltip title={field.disabled ? "" : eyeLabel}>
+                <IconButton
+                  edge="end"
+                  disabled={field.disabled}
+                  aria-label={eyeLabel}
+                  onClick={() => setVisible(!isVisible)}
+                  sx={{ color: "text.secondary" }}
+                >
+                  <MinimalistIcon name={isOpenEye ? "eye" : "eye-off"} size="base" />
+                </IconButton>
+              </Tooltip>
             </InputAdornment>
           ),
         },

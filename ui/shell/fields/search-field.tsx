@@ -1,0 +1,62 @@
+/** Narrows a list by what is typed. Escape and a button empty it. */
+import IconButton from "@mui/material/IconButton";
+import InputAdornment from "@mui/material/InputAdornment";
+import type { SxProps, Theme } from "@mui/material/styles";
+import Tooltip from "@mui/material/Tooltip";
+import { useRef } from "react";
+import { MinimalistIcon } from "../icons";
+import { FormTextField } from "./form-field";
+
+interface SearchFieldProps {
+  /** What is searched: "Search credentials". */
+  label: string;
+  value: string;
+  onChange(text: string): void;
+  disabled?: boolean;
+  sx?: SxProps<Theme>;
+}
+
+export function SearchField({ label, value, onChange, ...field }: SearchFieldProps) {
+  const input = useRef<HTMLInputElement>(null);
+  return (
+    <FormTextField
+      {...field}
+      inputRef={input}
+      placeholder={`${label}…`}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      onKeyDown={(event) => {
+        if (event.key !== "Escape" || !value) return;
+        // The dialog around it would close.
+        event.stopPropagation();
+        onChange("");
+      }}
+      slotProps={{
+        htmlInput: { "aria-label": label },
+        input: {
+          startAdornment: (
+            <InputAdornment position="start">
+              <MinimalistIcon name="search" size="sm" />
+            </InputAdornment>
+          ),
+          endAdornment: value && (
+            <InputAdornment position="end">
+              <Tooltip title="Clear search">
+                <IconButton
+                  size="small"
+                  edge="end"
+                  onClick={() => {
+                    onChange("");
+                    input.current?.focus();
+                  }}
+                >
+                  <MinimalistIcon name="x" size="sm" />
+                </IconButton>
+              </Tooltip>
+            </InputAdornment>
+          ),
+        },
+      }}
+    />
+  );
+}
