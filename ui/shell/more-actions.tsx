@@ -68,6 +68,13 @@ export function MoreActions({ actions, label = "More actions" }: MoreActionsProp
   );
 }
 
+/** For the look of a card: the dots are seen only when something is done with it. */
+export const showsActionsWhenUsed = {
+  "& .more-actions": { opacity: 0, transition: "opacity 0.15s" },
+  "&:hover .more-actions, &:focus-within .more-actions": { opacity: 1 },
+  "@media (hover: none)": { "& .more-actions": { opacity: 1 } },
+};
+
 const paper = ({ palette, custom }: Theme) => ({
   minWidth: 140,
   border: `1px solid ${alpha(palette.primary.main, 0.1)}`,

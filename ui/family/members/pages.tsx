@@ -1,9 +1,13 @@
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
-import { goTo } from "../../shell/page/routing";
+import { goTo, screen } from "../../shell/page/routing";
+
+const MembersPage = screen(async () => (await import("./members-page")).MembersPage);
+const MemberProfilePage = screen(
+  async () => (await import("./member-profile-page")).MemberProfilePage,
+);
 
 export const memberPages: RouteObject[] = [
-  { path: "/family", element: <FuturePage title="Family" icon="users" /> },
+  { path: "/family", element: <MembersPage /> },
   { path: "/family/members", element: goTo("/family") },
-  { path: "/family/:profileId", element: <FuturePage title="Family Member" icon="user" /> },
+  { path: "/family/:profileId", element: <MemberProfilePage /> },
 ];

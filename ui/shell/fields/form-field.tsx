@@ -49,7 +49,7 @@ export interface Choice<Value extends string = string> {
 interface ChoiceFieldProps<Value extends string> {
   label: string;
   choices: readonly Choice<Value>[];
-  /** The empty text while nothing is chosen. */
+  /** The empty text while nothing is chosen. A stored one that isn't offered any more still shows. */
   value: Value | "";
   onChange(value: Value): void;
   emptyHint?: string;
@@ -70,7 +70,8 @@ export function ChoiceField<Value extends string>(props: ChoiceFieldProps<Value>
       slotProps={{
         select: {
           displayEmpty: true,
-          renderValue: () => chosen?.label ?? <span style={placeholderLook}>{emptyHint}</span>,
+          renderValue: () =>
+            chosen?.label ?? (value || <span style={placeholderLook}>{emptyHint}</span>),
           MenuProps: { slotProps: { paper: { sx: { maxHeight: 280 } } } },
         },
       }}

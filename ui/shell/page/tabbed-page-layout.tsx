@@ -27,7 +27,7 @@ export function TabbedPageLayout({ tabs }: { tabs: readonly RouteTab[] }) {
             sx={{ minHeight: 40, mb: "-1px" }}
           >
             {tabs.map(({ label, path }) => (
-              <Tab key={path} value={path} label={label} sx={tab} />
+              <Tab key={path} value={path} label={label} sx={pageTab} />
             ))}
           </Tabs>
         </Box>
@@ -38,4 +38,4 @@ export function TabbedPageLayout({ tabs }: { tabs: readonly RouteTab[] }) {
 }
 
 /** Its words begin where those of the page below begin. */
-const tab = { minWidth: 0, minHeight: 40, px: 0, mr: 3 };
+export const pageTab = { minWidth: 0, minHeight: 40, px: 0, mr: 3 };

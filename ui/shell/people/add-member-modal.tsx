@@ -23,7 +23,7 @@ const FAILURE = "Profile creation failed. Try again.";
 const choices = <Value extends string>(...values: Value[]) =>
   values.map((value) => ({ value, label: value }));
 
-const GENDERS = choices<Gender>("Male", "Female", "Other");
+export const GENDERS = choices<Gender>("Male", "Female", "Other");
 
 // biome-ignore format: in pairs
 export const RELATIONSHIP_OPTIONS = choices(

@@ -4,7 +4,7 @@ import Chip from "@mui/material/Chip";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
-import { type Action, MoreActions } from "../more-actions";
+import { type Action, MoreActions, showsActionsWhenUsed } from "../more-actions";
 import { getContentCardClickableSx } from "../page/content-card";
 import { insuranceCardMetaSx, insuranceCardTitleSx } from "./look";
 
@@ -106,17 +106,9 @@ const card = (theme: Theme, needsAttention: boolean) => ({
   pl: 2.5,
   pr: 4,
   py: 2,
-  // Seen only when something is done with this card, and in its margin, where it leaves no gap.
-  "& .more-actions": {
-    position: "absolute",
-    top: 12,
-    right: 2,
-    px: 0.25,
-    opacity: 0,
-    transition: "opacity 0.15s",
-  },
-  "&:hover .more-actions, &:focus-within .more-actions": { opacity: 1 },
-  "@media (hover: none)": { "& .more-actions": { opacity: 1 } },
+  ...showsActionsWhenUsed,
+  // In the card's margin, where it leaves no gap.
+  "& button.more-actions": { position: "absolute", top: 12, right: 2, px: 0.25 },
 });
 
 /** Where there is room, whose it is stands beside the figures, else below them. */
