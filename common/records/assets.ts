@@ -18,6 +18,9 @@ export const GOLD_SILVER_ASSET_TYPES = [
   "silver_coins_bars",
 ] as const;
 
+/** In characters. */
+export const MISC_QUANTITY_MAX_LENGTH = 200;
+
 interface Asset extends HouseholdRecord {
   purchase_date: string | null;
   purchase_value: number | null;

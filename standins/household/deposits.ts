@@ -1,17 +1,10 @@
 /** Bank accounts and deposits: some at those accounts, some elsewhere, one matured, two soon. */
-import type { EntityRole } from "../../common/records/household";
-import type { HouseholdPart } from "./fill";
+import { type HouseholdPart, membersIn } from "./fill";
 
 export const part: HouseholdPart = {
   needs: ["members"],
   async add({ family, deposits }) {
-    const members = await family.listProfiles();
-    const people = (role: EntityRole, ...names: string[]) =>
-      names.map((name, display_order) => {
-        const member = members.find((each) => each.name === `${name} Rao`);
-        if (!member) throw new Error(`${name} isn't in the family`);
-        return { profile_id: member.id, role, display_order };
-      });
+    const people = membersIn(await family.listProfiles());
     const { savings, fixedDeposits, recurringDeposits } = deposits;
 
     const salary = await savings.createAccount(

@@ -11,6 +11,8 @@
  */
 import { basename } from "node:path";
 import type { BridgeApi } from "../../common/bridge/desktop-bridge";
+import type { FamilyProfile } from "../../common/records/family";
+import type { EntityRole } from "../../common/records/household";
 import type { CaptureName } from "../../core/directions";
 import type { EventPayloads } from "../../core/notices/event-broadcaster";
 import type { RunningApp } from "../../journeys/app";
@@ -41,6 +43,16 @@ export type Capture = <Name extends CaptureName>(
   name: Name,
   payload: EventPayloads[Name],
 ) => Promise<void>;
+
+/** Links a record to members by their first names: `people("owner", "Asha", "Vikram")`. */
+export function membersIn(family: readonly FamilyProfile[]) {
+  return (role: EntityRole, ...names: string[]) =>
+    names.map((name, display_order) => {
+      const member = family.find((each) => each.name === `${name} Rao`);
+      if (!member) throw new Error(`${name} isn't in the family`);
+      return { profile_id: member.id, role, display_order };
+    });
+}
 
 /** What a running application offers for it. */
 interface Filled {

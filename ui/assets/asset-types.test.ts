@@ -1,30 +1,23 @@
 import { expect, test } from "vitest";
-import { breakdownCurrentValue } from "./asset-types";
-import {
-  formatGoldSilverAssetTypeChip,
-  goldSilverTexts,
-  matchesGoldSilverFilter,
-} from "./gold-silver/gold-silver-types";
-import {
-  formatPropertyTypeLabel,
-  getPropertyTypeConfig,
-  REAL_ESTATE_PROPERTY_TYPES,
-} from "./property/property-types";
+import { PROPERTY_TYPES } from "../../common/records/assets";
+import { capitalized } from "../../common/text";
+import { sharesOf } from "../shell/charts/shares";
+import { segmentsByType, sumCurrentValue } from "./asset-types";
+import { formatGoldSilverAssetTypeChip, goldSilverTexts } from "./gold-silver/gold-silver-types";
+import { formatPropertyTypeLabel, getPropertyTypeConfig } from "./property/property-types";
 
 test("each type has its share of everything that there is", () => {
-  const breakdown = (...values: [type: string, current_value: number | null][]) =>
-    breakdownCurrentValue(
-      values.map(([type, current_value]) => ({ type, current_value })),
-      REAL_ESTATE_PROPERTY_TYPES,
-      ({ type }) => type,
-    );
-  expect(
-    breakdown(["commercial", 100], ["residential", 250], ["houseboat", 50], ["residential", null]),
-  ).toEqual([
-    { type: "residential", amount: 250, percentage: 62.5 },
-    { type: "commercial", amount: 100, percentage: 25 },
+  const items = [
+    { type: "commercial", current_value: 100 },
+    { type: "residential", current_value: 250 },
+    { type: "houseboat", current_value: 50 },
+    { type: "residential", current_value: null },
+  ];
+  const segments = segmentsByType(items, PROPERTY_TYPES, ({ type }) => type, capitalized);
+  expect(sharesOf(segments, sumCurrentValue(items))).toEqual([
+    { id: "residential", label: "Residential", value: 250, sharePercent: 62.5 },
+    { id: "commercial", label: "Commercial", value: 100, sharePercent: 25 },
   ]);
-  expect(breakdown(["residential", 0], ["commercial", null])).toEqual([]);
 });
 
 test("a type that nobody knows shows its own word", () => {
@@ -45,13 +38,4 @@ test("the dialog of gold and silver names what is added", () => {
     edit: "Edit silver coins & bars",
     added: "Silver coins & bars added.",
   });
-});
-
-test("silver jewellery is found as jewellery and as silver", () => {
-  const chips = ["all", "jewellery", "coins_bars", "sgb", "silver"];
-  expect(chips.filter((chip) => matchesGoldSilverFilter("silver_jewellery", chip))).toEqual([
-    "all",
-    "jewellery",
-    "silver",
-  ]);
 });

@@ -1,6 +1,7 @@
 /** What the pages of property, gold and silver and vehicles work out alike, each over its own types. */
+import type { BarSegment } from "../shell/charts/shares";
 
-interface Valued {
+export interface Valued {
   current_value: number | null;
 }
 
@@ -8,27 +9,18 @@ export function sumCurrentValue(items: readonly Valued[]): number {
   return items.reduce((sum, { current_value }) => sum + (current_value ?? 0), 0);
 }
 
-export interface TypeShare<Type extends string> {
-  type: Type;
-  amount: number;
-  /** Of all items, also of those whose type isn't listed. */
-  percentage: number;
-}
-
-/** Nothing for types without value. */
-export function breakdownCurrentValue<Item extends Valued, Type extends string>(
+/** What the items of each type are worth together. */
+export function segmentsByType<Item extends Valued, Type extends string>(
   items: readonly Item[],
   types: readonly Type[],
   typeOf: (item: Item) => string,
-): TypeShare<Type>[] {
-  const total = sumCurrentValue(items);
-  if (total <= 0) return [];
-  return types
-    .map((type) => {
-      const amount = sumCurrentValue(items.filter((item) => typeOf(item) === type));
-      return { type, amount, percentage: (amount / total) * 100 };
-    })
-    .filter(({ amount }) => amount !== 0);
+  labelOf: (type: Type) => string,
+): BarSegment[] {
+  return types.map((type) => ({
+    id: type,
+    label: labelOf(type),
+    value: sumCurrentValue(items.filter((item) => typeOf(item) === type)),
+  }));
 }
 
 /** An older record can have a type that nobody knows any more; then its own word is shown. */

@@ -2,6 +2,7 @@
 import {
   GOLD_SILVER_ASSET_TYPES,
   type GoldSilverAsset,
+  MISC_QUANTITY_MAX_LENGTH,
   type MiscAsset,
   PROPERTY_TYPES,
   type RealEstateProperty,
@@ -16,8 +17,6 @@ import { negative, type RecordKind, type StoredFields } from "../record-kind";
 import { RecordStore } from "../record-store";
 
 type Owners = { links: EntityLink[] };
-
-const MOST_OF_QUANTITY = 200;
 
 export const properties: RecordKind<"property", RealEstateProperty, Owners> = {
   table: "real_estate_properties",
@@ -102,7 +101,7 @@ export const miscAssets: RecordKind<"asset", MiscAsset, Owners> = {
   links: { links: { table: "misc_asset_profiles", record: "asset_id", to: "profile_id" } },
   check: brokenValue,
   settle: (asset, owners) => [
-    { ...asset, quantity: asset.quantity?.slice(0, MOST_OF_QUANTITY) ?? null },
+    { ...asset, quantity: asset.quantity?.slice(0, MISC_QUANTITY_MAX_LENGTH) ?? null },
     owners,
   ],
 };

@@ -1,5 +1,5 @@
 /** The kinds of gold and silver, with everything that is said about each. */
-import type { GoldSilverAsset } from "../../../common/records/assets";
+import { GOLD_SILVER_ASSET_TYPES, type GoldSilverAsset } from "../../../common/records/assets";
 import type { IconName } from "../../shell/icons";
 import { typeLabel } from "../asset-types";
 
@@ -83,8 +83,6 @@ export const GOLD_SILVER_TYPE_CONFIG: Record<GoldSilverType, GoldSilverTypeConfi
   },
 };
 
-export const GOLD_SILVER_ASSET_TYPES = Object.keys(GOLD_SILVER_TYPE_CONFIG) as GoldSilverType[];
-
 /** A type that nobody knows gets the words of gold jewellery. */
 export function getGoldSilverTypeConfig(type: string): GoldSilverTypeConfig {
   return GOLD_SILVER_TYPE_CONFIG[type as GoldSilverType] ?? GOLD_SILVER_TYPE_CONFIG.gold_jewellery;
@@ -104,14 +102,23 @@ const CHIP_LABELS = Object.fromEntries(
 export const formatGoldSilverAssetTypeChip = (type: string | null | undefined) =>
   typeLabel(CHIP_LABELS, type);
 
-const TYPES_BY_CHIP: { readonly [chip: string]: readonly string[] } = {
-  jewellery: ["gold_jewellery", "silver_jewellery"],
-  coins_bars: ["gold_coins_bars", "silver_coins_bars"],
-  sgb: ["sgb"],
-  silver: ["silver_jewellery", "silver_coins_bars"],
-};
+interface GoldSilverChip {
+  id: string;
+  label: string;
+  /** An asset added below the chip begins as the first of them. */
+  types: readonly [GoldSilverType, ...GoldSilverType[]];
+}
 
-/** Silver shows below two chips: by its form, and as silver. Any other chip covers everything. */
-export function matchesGoldSilverFilter(type: string, chip: string): boolean {
-  return TYPES_BY_CHIP[chip]?.includes(type) ?? true;
+/** Silver shows below two chips: by its form, and as silver. */
+export const GOLD_SILVER_FILTER_CATEGORIES: readonly GoldSilverChip[] = [
+  { id: "jewellery", label: "Jewellery", types: ["gold_jewellery", "silver_jewellery"] },
+  { id: "coins_bars", label: "Coins & bars", types: ["gold_coins_bars", "silver_coins_bars"] },
+  { id: "sgb", label: "Sovereign Gold Bonds", types: ["sgb"] },
+  { id: "silver", label: "Silver", types: ["silver_jewellery", "silver_coins_bars"] },
+];
+
+/** "180 g", "10.50 g", or nothing. */
+export function formatWeightLine(grams: number | null): string {
+  if (!grams) return "";
+  return `${Number.isInteger(grams) ? grams : grams.toFixed(2)} g`;
 }

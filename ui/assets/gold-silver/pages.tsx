@@ -1,8 +1,13 @@
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
-import { goTo } from "../../shell/page/routing";
+import { goTo, screen } from "../../shell/page/routing";
+import { OtherAssetsLayout } from "../other/other-assets-layout";
+
+const GoldSilverPage = screen(async () => (await import("./gold-silver-page")).GoldSilverPage);
 
 export const goldSilverPages: RouteObject[] = [
-  { path: "/assets/other/gold-silver", element: <FuturePage title="Gold & Silver" icon="gem" /> },
+  {
+    element: <OtherAssetsLayout />,
+    children: [{ path: "/assets/other/gold-silver", element: <GoldSilverPage /> }],
+  },
   { path: "/assets/gold-silver", element: goTo("/assets/other/gold-silver") },
 ];

@@ -1,10 +1,20 @@
 /** The overview of all smaller assets, and those that are of no kind of their own. */
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
-import { goTo } from "../../shell/page/routing";
+import { goTo, screen } from "../../shell/page/routing";
+import { OtherAssetsLayout } from "./other-assets-layout";
+
+const OtherAssetsOverview = screen(
+  async () => (await import("./other-assets-overview")).OtherAssetsOverview,
+);
+const MiscAssetsPage = screen(async () => (await import("./misc-page")).MiscAssetsPage);
 
 export const otherAssetPages: RouteObject[] = [
   { path: "/assets/other", element: goTo("/assets/other/overview") },
-  { path: "/assets/other/overview", element: <FuturePage title="Other Assets" icon="layers" /> },
-  { path: "/assets/other/misc", element: <FuturePage title="Other Assets" icon="layers" /> },
+  {
+    element: <OtherAssetsLayout />,
+    children: [
+      { path: "/assets/other/overview", element: <OtherAssetsOverview /> },
+      { path: "/assets/other/misc", element: <MiscAssetsPage /> },
+    ],
+  },
 ];

@@ -1,7 +1,9 @@
 /** Houses, flats and land. */
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
+import { screen } from "../../shell/page/routing";
+
+const RealEstatePage = screen(async () => (await import("./property-page")).RealEstatePage);
 
 export const propertyPages: RouteObject[] = [
-  { path: "/assets/real-estate", element: <FuturePage title="Real Estate" icon="map-pin-house" /> },
+  { path: "/assets/real-estate", element: <RealEstatePage /> },
 ];

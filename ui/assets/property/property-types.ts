@@ -1,5 +1,5 @@
 /** The kinds of property, with everything that is said about each. */
-import type { RealEstateProperty } from "../../../common/records/assets";
+import { PROPERTY_TYPES, type RealEstateProperty } from "../../../common/records/assets";
 import type { IconName } from "../../shell/icons";
 import { typeLabel } from "../asset-types";
 
@@ -58,9 +58,7 @@ export const PROPERTY_TYPE_CONFIG: Record<PropertyType, PropertyTypeConfig> = {
   },
 };
 
-export const REAL_ESTATE_PROPERTY_TYPES = Object.keys(PROPERTY_TYPE_CONFIG) as PropertyType[];
-
-export const PROPERTY_TYPE_OPTIONS = REAL_ESTATE_PROPERTY_TYPES.map((value) => ({
+export const PROPERTY_TYPE_OPTIONS = PROPERTY_TYPES.map((value) => ({
   value,
   label: PROPERTY_TYPE_CONFIG[value].label,
 }));
@@ -73,12 +71,3 @@ export const formatPropertyTypeLabel = (type: string | null | undefined) => type
 export function getPropertyTypeConfig(type: string): PropertyTypeConfig {
   return PROPERTY_TYPE_CONFIG[type as PropertyType] ?? PROPERTY_TYPE_CONFIG.residential;
 }
-
-/** The chips of the page; the first one covers every property. */
-export const REAL_ESTATE_CATEGORIES: readonly { id: string; label: string; type?: PropertyType }[] =
-  [
-    { id: "all", label: "All" },
-    { id: "residential", label: "Residential", type: "residential" },
-    { id: "commercial", label: "Commercial", type: "commercial" },
-    { id: "agricultural", label: "Agricultural land", type: "agricultural_land" },
-  ];

@@ -1,6 +1,12 @@
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
+import { screen } from "../../shell/page/routing";
+import { OtherAssetsLayout } from "../other/other-assets-layout";
+
+const VehiclesPage = screen(async () => (await import("./vehicle-page")).VehiclesPage);
 
 export const vehiclePages: RouteObject[] = [
-  { path: "/assets/other/vehicles", element: <FuturePage title="Vehicles" icon="car" /> },
+  {
+    element: <OtherAssetsLayout />,
+    children: [{ path: "/assets/other/vehicles", element: <VehiclesPage /> }],
+  },
 ];

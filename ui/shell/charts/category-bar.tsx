@@ -97,10 +97,12 @@ function DefaultTooltip(segment: DrawnSegment) {
 
 interface TooltipContentProps extends Omit<DrawnSegment, "id"> {
   isDataHidden: boolean;
+  /** What it is a share of, where that has to be said. */
+  whole?: string;
 }
 
 export function DefaultSegmentTooltipContent(props: TooltipContentProps) {
-  const { label, value, sharePercent, isDataHidden } = props;
+  const { label, value, sharePercent, isDataHidden, whole } = props;
   const line = { fontSize: "0.8125rem", color: "text.secondary" };
   return (
     <Box sx={panelLook}>
@@ -108,7 +110,10 @@ export function DefaultSegmentTooltipContent(props: TooltipContentProps) {
       <Typography sx={line}>
         Value: {maskCurrencyForDisplay(formatCurrencyLong(value), isDataHidden)}
       </Typography>
-      <Typography sx={line}>{formatShare(sharePercent)}</Typography>
+      <Typography sx={line}>
+        {formatShare(sharePercent)}
+        {whole && ` of ${whole}`}
+      </Typography>
     </Box>
   );
 }

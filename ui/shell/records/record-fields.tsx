@@ -80,7 +80,7 @@ export function RecordDetails({ form, draft, profiles, notesKey }: FieldsProps) 
         <Rows fields={fields} draft={draft} isPlain={form.hasPlainDetails}>
           {(field) => (
             <InsuranceDetailValue
-              label={field.label}
+              label={field.shownAs ?? field.label}
               value={
                 field.show?.(draft) ?? <Shown field={field} draft={draft} profiles={profiles} />
               }

@@ -134,6 +134,8 @@ interface FieldTraits<Values> {
   filter?(text: string): string;
   /** Takes the place of the field's own control. */
   control?(props: InputProps<Values>): ReactNode;
+  /** What stands over the value to be read, if it isn't the label. */
+  shownAs?: string;
   /** Takes the place of its own way to show the value. */
   show?(draft: Values): ReactNode;
 }
