@@ -1,6 +1,6 @@
 /** The card of anything that the household owns besides money: what it is worth, and whose it is. */
 import Box from "@mui/material/Box";
-import type { ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import type { FamilyProfile } from "../../common/records/family";
 import type { EntityLink } from "../../common/records/household";
 import { PeopleCoveredRow } from "../shell/people/covered-people";
@@ -23,7 +23,7 @@ export function AssetCard({ asset, meta, links, profilesById, actions }: AssetCa
   return (
     <RecordCard name={asset.display_name} meta={meta} actions={actions}>
       <Box sx={{ display: "grid", gap: 2, gridTemplateColumns: "1fr 1fr" }}>
-        <Value label="Current value" value={asset.current_value} />
+        <Value label="Current value" value={asset.current_value} sx={{ fontSize: "1.125rem" }} />
         <Value label="Purchase value" value={asset.purchase_value} />
       </Box>
       {owners.length > 0 && (
@@ -33,6 +33,7 @@ export function AssetCard({ asset, meta, links, profilesById, actions }: AssetCa
   );
 }
 
-function Value({ label, value }: { label: string; value: number | null }) {
-  return <MetricCell label={label} value={<Amount label={label} value={value || null} />} />;
+function Value(amount: ComponentProps<typeof Amount>) {
+  const { label, value } = amount;
+  return <MetricCell label={label} value={<Amount {...amount} value={value || null} />} />;
 }

@@ -1,5 +1,6 @@
 /** The page of assets of no kind of their own, as a table. */
 import type { AssetBucket, AssetEntry, MiscAsset } from "../../../common/records/assets";
+import type { BarSegment } from "../../shell/charts/shares";
 import { familyAccountOptions } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
@@ -66,11 +67,27 @@ function Summary({ shown }: SummaryProps<MiscRows>) {
       label="Total value"
       assets={assets}
       called={["asset"]}
-      segments={(assets ?? []).map(({ id, display_name, current_value }) => ({
-        id: String(id),
-        label: display_name.trim() || "Unnamed",
-        value: current_value,
-      }))}
+      segments={sharesOf(assets ?? [])}
     />
   );
+}
+
+const MOST_SHARES = 8;
+
+/** One for each asset; the smallest of many have one together. */
+function sharesOf(assets: readonly MiscAsset[]): BarSegment[] {
+  const shares = assets
+    .filter(({ current_value }) => current_value > 0)
+    .map(({ id, display_name, current_value }) => ({
+      id: String(id),
+      label: display_name.trim() || "Unnamed",
+      value: current_value,
+    }));
+  if (shares.length <= MOST_SHARES) return shares;
+  const smallest = shares.toSorted((a, b) => b.value - a.value).slice(MOST_SHARES - 1);
+  const value = smallest.reduce((sum, share) => sum + share.value, 0);
+  return [
+    ...shares.filter((share) => !smallest.includes(share)),
+    { id: "others", label: `${smallest.length} others`, value },
+  ];
 }
