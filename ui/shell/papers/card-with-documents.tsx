@@ -108,10 +108,7 @@ export function CardDocuments() {
 /** As high before the documents are known, so that nothing below it moves. */
 function Strip({ children }: { children: ReactNode }) {
   return (
-    <Box
-      onClick={(event) => event.stopPropagation()}
-      sx={{ minHeight: 41, pt: 1, borderTop: 1, borderColor: "divider", cursor: "default" }}
-    >
+    <Box onClick={(event) => event.stopPropagation()} sx={strip}>
       {children}
     </Box>
   );
@@ -144,3 +141,13 @@ function useDetaching(table: EntityTableName, id: number, refetch: () => Promise
     return false;
   };
 }
+
+const strip = {
+  alignSelf: "end",
+  minHeight: 41,
+  mb: -1,
+  pt: 1,
+  borderTop: 1,
+  borderColor: "divider",
+  cursor: "default",
+};

@@ -19,7 +19,8 @@ export function EntityDocumentFooter(props: EntityDocumentFooterProps) {
   const { documents, onAttach, onViewAll } = props;
   const [first] = documents;
   return (
-    <Box sx={{ display: "flex", justifyContent: "space-between", gap: 1 }}>
+    // Its words begin and end where those above it do.
+    <Box sx={{ display: "flex", justifyContent: "space-between", gap: 1, mx: -1 }}>
       {/* The same button before and after, so that the keyboard stays on it when a dialog closes. */}
       <FooterButton
         icon="attachment"

@@ -6,6 +6,7 @@ import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import { type Action, MoreActions, showsActionsWhenUsed } from "../more-actions";
 import { getContentCardClickableSx } from "../page/content-card";
+import { CardDocuments } from "../papers/card-with-documents";
 import { insuranceCardMetaSx, insuranceCardTitleSx } from "./look";
 
 /** What the page does with a card's record. */
@@ -59,6 +60,7 @@ export function RecordCard(props: RecordCardProps) {
         <MoreActions actions={menu} />
       </Box>
       <Box sx={body}>{children}</Box>
+      <CardDocuments />
     </Box>
   );
 }

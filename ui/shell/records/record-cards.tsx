@@ -4,6 +4,7 @@ import Typography from "@mui/material/Typography";
 import { memo, useEffect, useRef } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
 import type { AccountSummaryBucket } from "../../../common/records/household";
+import { CardWithDocuments } from "../papers/card-with-documents";
 import { insuranceFormSectionTitleSx } from "./look";
 import type { Group } from "./record-groups";
 import type { DialogProps, Item, Loaded, RecordPage } from "./record-page";
@@ -51,19 +52,21 @@ function DrawnItem<Rows extends object, Account extends AccountSummaryBucket>({
   onDelete,
   ...read
 }: Omit<CardsProps<Rows, Account>, "groups"> & { item: Item<Rows> }) {
-  const { list, row, id } = item;
-  const { Card } = page.lists[list];
+  const { list, row, id, name } = item;
+  const { Card, documentsOf } = page.lists[list];
   return (
     <Box id={cardId(item)}>
-      <Card
-        row={row}
-        {...read}
-        actions={{
-          onView: () => onOpen({ list, mode: "view", recordId: id }),
-          onEdit: () => onOpen({ list, mode: "edit", recordId: id }),
-          onDelete: () => onDelete(item),
-        }}
-      />
+      <CardWithDocuments table={documentsOf} id={id} title={name}>
+        <Card
+          row={row}
+          {...read}
+          actions={{
+            onView: () => onOpen({ list, mode: "view", recordId: id }),
+            onEdit: () => onOpen({ list, mode: "edit", recordId: id }),
+            onDelete: () => onDelete(item),
+          }}
+        />
+      </CardWithDocuments>
     </Box>
   );
 }

@@ -10,6 +10,7 @@
  *           load: vehicleAssetService.listVehicles,
  *           entries: "vehicles",
  *           record: ({ vehicle }) => vehicle,
+ *           documentsOf: "vehicles",
  *           idsOf: ({ vehicleIds }) => vehicleIds,
  *           …
  *         },
@@ -18,6 +19,7 @@
  */
 import type { ComponentType, ReactNode } from "react";
 import type { WriteBlockedReply } from "../../../common/bridge/write-blocked";
+import type { EntityTableName } from "../../../common/records/documents";
 import type { FamilyProfile } from "../../../common/records/family";
 import type { AccountSummaryBucket, HouseholdRecord } from "../../../common/records/household";
 import type { CommandResult, RecordResult } from "../../../common/records/results";
@@ -79,6 +81,8 @@ export interface RecordSource<Rows, List extends keyof Rows, Account> {
 export interface RecordList<Rows, List extends keyof Rows, Account>
   extends RecordSource<Rows, List, Account> {
   record(row: Rows[List]): HouseholdRecord;
+  /** Their table, by which documents are attached to them. */
+  documentsOf: EntityTableName;
   remove(id: number): Promise<CommandResult | WriteBlockedReply>;
   Card: ComponentType<CardProps<Rows, List>>;
   dialog(props: DialogProps, lists: Loaded<Rows>): ReactNode;

@@ -2,15 +2,18 @@
 import Box from "@mui/material/Box";
 import CircularProgress from "@mui/material/CircularProgress";
 import Typography from "@mui/material/Typography";
-import { useEffect, useState } from "react";
+import { Suspense, useEffect, useState } from "react";
 import type { DocumentContentResult, VaultDocument } from "../../../../common/records/documents";
 import { desktopBridge } from "../../bridge/desktop-shell";
 import { logger } from "../../bridge/logger";
 import { type IconName, MinimalistIcon } from "../../icons";
 import { useLatestAnswer } from "../../latest-answer";
+import { screen } from "../../page/routing";
 import { formatFileSize } from "../file-texts";
 import { TEXT_PREVIEW_MAX_BYTES } from "../preview-measures";
 import { TextPreviewView, TextTooLarge } from "./text-preview";
+
+const PdfPreviewViewer = screen(async () => (await import("./pdf-preview")).PdfPreviewViewer);
 
 type PreviewKind = "picture" | "pdf" | "text";
 
@@ -30,7 +33,7 @@ export function DocumentPreview({ document }: { document: VaultDocument }) {
       tabIndex={0}
       role="group"
       aria-label={document.originalFilename}
-      sx={{ flex: 1, minHeight: 0, display: "grid", overflow: "auto", p: 2 }}
+      sx={pane}
     >
       {!kind && <NoPreview document={document} />}
       {kind === "text" && document.fileSize > TEXT_PREVIEW_MAX_BYTES ? (
@@ -61,11 +64,17 @@ function Content({ kind, document }: { kind: PreviewKind; document: VaultDocumen
   }, [latest, document.id]);
 
   if (problem) return <Notice icon="alert-circle" headline={problem} isError />;
-  if (!data) return <CircularProgress aria-label="Loading" size={32} sx={{ m: "auto" }} />;
+  if (!data) return loading;
   if (kind === "text") return <TextPreviewView data={data} />;
   if (kind === "picture") return <Picture data={data} document={document} />;
-  return <NoPreview document={document} />;
+  return (
+    <Suspense fallback={loading}>
+      <PdfPreviewViewer pdfData={data} />
+    </Suspense>
+  );
 }
+
+const loading = <CircularProgress aria-label="Loading" size={32} sx={{ m: "auto" }} />;
 
 async function fetchContent(documentId: string): Promise<DocumentContentResult> {
   const api = desktopBridge()?.api.document;
@@ -130,3 +139,12 @@ export function Notice({ icon, headline, isError, children }: NoticeProps) {
     </Box>
   );
 }
+
+const pane = {
+  flex: 1,
+  minHeight: 0,
+  display: "grid",
+  gridTemplateColumns: "minmax(0, 1fr)",
+  overflow: "auto",
+  p: 2,
+};
