@@ -38,6 +38,7 @@ export const goldSilverPage: RecordPage<GoldSilverRows, AssetBucket> = {
       entries: "assets",
       unloaded: "Unable to load assets.",
       record: ({ asset }) => asset,
+      documentsOf: "gold_silver_assets",
       idsOf: ({ assetIds }) => assetIds,
       remove: goldSilverAssetService.deleteAsset,
       Card: GoldSilverAssetCard,

@@ -26,6 +26,7 @@ export const miscPage: RecordPage<MiscRows, AssetBucket> = {
       entries: "assets",
       unloaded: "Unable to load assets.",
       record: ({ asset }) => asset,
+      documentsOf: "misc_assets",
       idsOf: ({ assetIds }) => assetIds,
       remove: miscAssetService.deleteAsset,
       Card: MiscAssetCard,

@@ -35,6 +35,7 @@ const page: RecordPage<Rows, PropertyBucket> = {
       entries: "properties",
       unloaded: "Unable to load properties.",
       record: ({ property }) => property,
+      documentsOf: "real_estate_properties",
       idsOf: ({ propertyIds }) => propertyIds,
       remove: realEstatePropertyService.deleteProperty,
       Card: RealEstatePropertyCard,

@@ -39,6 +39,7 @@ export const vehiclePage: RecordPage<VehicleRows, VehicleBucket> = {
       entries: "vehicles",
       unloaded: "Unable to load vehicles.",
       record: ({ vehicle }) => vehicle,
+      documentsOf: "vehicles",
       idsOf: ({ vehicleIds }) => vehicleIds,
       remove: vehicleAssetService.deleteVehicle,
       Card: VehicleCard,
