@@ -4,6 +4,7 @@ import Dialog from "@mui/material/Dialog";
 import DialogContent from "@mui/material/DialogContent";
 import DialogTitle from "@mui/material/DialogTitle";
 import IconButton from "@mui/material/IconButton";
+import Typography from "@mui/material/Typography";
 import { type ReactNode, useId } from "react";
 import { MinimalistIcon } from "../shell/icons";
 
@@ -11,12 +12,15 @@ interface WideDialogProps {
   open: boolean;
   onClose(): void;
   title: string;
+  /** A line under the title. */
+  subtitle?: ReactNode;
   /** Pixels, where the window has them. */
   width: number;
   children: ReactNode;
 }
 
-export function WideDialog({ open, onClose, title, width, children }: WideDialogProps) {
+export function WideDialog(props: WideDialogProps) {
+  const { open, onClose, title, subtitle, width, children } = props;
   const titleId = useId();
   return (
     <Dialog
@@ -27,10 +31,13 @@ export function WideDialog({ open, onClose, title, width, children }: WideDialog
         paper: { sx: { width, maxWidth: "95vw", maxHeight: "90vh", m: 0 } },
       }}
     >
-      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 1, pl: 3, pr: 1.5, pt: 2, pb: 1 }}>
-        <DialogTitle id={titleId} sx={{ flex: 1, p: 0, pt: 0.75, overflowWrap: "anywhere" }}>
-          {title}
-        </DialogTitle>
+      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 1, pl: 3, pr: 1.5, pt: 2, pb: 2 }}>
+        <Box sx={{ flex: 1, minWidth: 0, pt: 0.75, overflowWrap: "anywhere" }}>
+          <DialogTitle id={titleId} sx={{ p: 0 }}>
+            {title}
+          </DialogTitle>
+          {subtitle && <Typography variant="body2">{subtitle}</Typography>}
+        </Box>
         <IconButton aria-label="Close" onClick={onClose}>
           <MinimalistIcon name="x" size="md" />
         </IconButton>

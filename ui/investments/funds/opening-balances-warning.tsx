@@ -13,6 +13,7 @@ import Typography from "@mui/material/Typography";
 import { useId, useState } from "react";
 import type { FolioXirrDetails } from "../../../common/records/funds";
 import { MinimalistIcon } from "../../shell/icons";
+import { flushTable } from "../../shell/tables/look";
 import { trackFunds } from "../fund-events";
 import { formatUnits } from "../fund-texts";
 import { buildXirrNATooltip } from "../performance-texts";
@@ -78,7 +79,7 @@ export function OpeningBalancesWarning(props: OpeningBalancesWarningProps) {
           <Typography variant="body2" sx={{ mb: 1 }}>
             {single.ctaText ?? multiple.ctaText}
           </Typography>
-          <Table size="small">
+          <Table size="small" sx={flushTable}>
             <TableHead>
               <TableRow>
                 <TableCell>Folio Number</TableCell>

@@ -43,7 +43,9 @@ export function Marks({ label, panel, onChoose, isAside, children }: MarksProps)
   };
   const choose = (target: EventTarget) => {
     const mark = numberOf(target);
-    if (mark !== null) onChoose?.(mark);
+    if (mark === null || !onChoose) return;
+    setShown(null);
+    onChoose(mark);
   };
   return (
     <Box

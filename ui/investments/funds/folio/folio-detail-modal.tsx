@@ -46,6 +46,7 @@ export function FolioDetailModal(props: FolioDetailModalProps) {
       open={open}
       onClose={onClose}
       width={800}
+      subtitle={folio && schemeLine(folioData.schemeInfo)}
       title={schemeName || (folio ? UNKNOWN_SCHEME : "Folio Details")}
     >
       {folioData === undefined && (
@@ -56,7 +57,6 @@ export function FolioDetailModal(props: FolioDetailModalProps) {
       {folioData !== undefined && !folio && <Alert severity="error">Folio data not found.</Alert>}
       {folioData && folio && (
         <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 3 }}>
-          <SchemeLine schemeInfo={folioData.schemeInfo} />
           <Section title="Folio Details">
             <FolioFacts data={folioData} hasMore={hasMoreFacts} onMoreChange={setMoreFacts} />
           </Section>
@@ -107,14 +107,10 @@ export function FolioDetailModal(props: FolioDetailModalProps) {
   );
 }
 
-function SchemeLine({ schemeInfo }: Pick<FolioTransactionsSummary, "schemeInfo">) {
+function schemeLine(schemeInfo: FolioTransactionsSummary["schemeInfo"]): string {
   const { amcName, fundCategory, planType, planOption, planSubOption } = schemeInfo;
   const plan = joined([planOption, planSubOption], " - ");
-  return (
-    <Typography variant="body2" sx={{ mt: -2 }}>
-      {joined([amcName || "Unknown AMC", fundCategory, planType, plan], " • ")}
-    </Typography>
-  );
+  return joined([amcName || "Unknown AMC", fundCategory, planType, plan], " • ");
 }
 
 function Section({ title, children }: { title: string; children: ReactNode }) {

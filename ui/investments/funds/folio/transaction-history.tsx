@@ -11,6 +11,7 @@ import { type ReactNode, useMemo, useState } from "react";
 import type { FolioDetails, FundTransaction } from "../../../../common/records/funds";
 import { formatDay } from "../../../shell/formats/dates";
 import { formatCurrencyLong } from "../../../shell/formats/money";
+import { flushTable } from "../../../shell/tables/look";
 import { usePages } from "../../../shell/tables/pages";
 import { type SortDirection, SortHeader } from "../../../shell/tables/sort-header";
 import { formatUnits } from "../../fund-texts";
@@ -51,7 +52,7 @@ export function TransactionHistory({ folio, ...history }: { folio: FolioDetails 
       ) : (
         <div>
           <Box sx={{ overflowX: "auto" }}>
-            <Table size="small" sx={{ minWidth: 700, fontVariantNumeric: "tabular-nums" }}>
+            <Table size="small" sx={{ ...flushTable, minWidth: 700 }}>
               <TableHead>
                 <TableRow>
                   <SortHeader

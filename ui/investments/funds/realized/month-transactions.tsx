@@ -15,6 +15,7 @@ import { MinimalistIcon } from "../../../shell/icons";
 import { maskCurrencyForDisplay } from "../../../shell/privacy/masking";
 import { usePrivacy } from "../../../shell/privacy/privacy-provider";
 import { Hint } from "../../../shell/records/amount";
+import { flushTable } from "../../../shell/tables/look";
 import { usePages } from "../../../shell/tables/pages";
 import { FolioLink } from "../folio/folio-link";
 import type { KnownFolio } from "../folio/use-folio-detail";
@@ -53,7 +54,7 @@ export function MonthTransactions({ month, onViewFolio, onClose }: MonthTransact
         </Alert>
       )}
       <Box sx={{ overflowX: "auto" }}>
-        <Table size="small" sx={{ minWidth: 600, fontVariantNumeric: "tabular-nums" }}>
+        <Table size="small" sx={{ ...flushTable, minWidth: 600 }}>
           <TableHead>
             <TableRow>
               <TableCell>Date</TableCell>

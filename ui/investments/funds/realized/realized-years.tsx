@@ -168,8 +168,12 @@ function YearTotal({ summary, view }: { summary: RealizedYear["summary"]; view: 
 const heatMap = ({ palette, custom }: Theme) => ({
   minWidth: 600,
   fontVariantNumeric: "tabular-nums",
-  "& th, & td": { whiteSpace: "nowrap" },
-  "& td:not(:last-child), & thead th:not(:first-of-type, :last-child)": { p: 0 },
+  tableLayout: "fixed",
+  "& th, & td": { whiteSpace: "nowrap", px: 0 },
+  "& th:first-of-type": { width: 110 },
+  "& tr > :last-child": { width: 90 },
+  // Apart from each other, as if each month were a tile.
+  "& td:not(:last-child)": { p: 0, border: `1px solid ${palette.background.paper}` },
   "& .quiet": { backgroundColor: palette.grey[palette.mode === "dark" ? 800 : 100] },
   "& [data-mark]": { transition: "transform 0.15s", borderRadius: custom.borderRadius.sm },
   "& .swatch": {
