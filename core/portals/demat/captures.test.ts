@@ -139,6 +139,15 @@ describe("a login", () => {
     expect(rows(LOGINS)).toEqual([["sita01", "p2"]]);
   });
 
+  test("without a password takes no place that other accounts need", async () => {
+    await cdsl("ravi01", both, password("p1"));
+    await cdsl("ABCDE1234F", { [B]: { [ONE]: 20 } });
+    expect(rows(LOGINS)).toEqual([
+      ["ravi01", "p1"],
+      ["ABCDE1234F", null],
+    ]);
+  });
+
   test.each([
     ["with the same password is the old one renamed", "p1", [["ravi.rao", "p1"]]],
     ["without a password too", "", [["ravi.rao", "p1"]]],
