@@ -3,7 +3,14 @@ import Box from "@mui/material/Box";
 import Divider from "@mui/material/Divider";
 import Skeleton from "@mui/material/Skeleton";
 import Typography from "@mui/material/Typography";
-import { type ComponentType, memo, type ReactNode, useMemo, useState } from "react";
+import {
+  type ComponentType,
+  memo,
+  type ReactNode,
+  useDeferredValue,
+  useMemo,
+  useState,
+} from "react";
 import type { FundViews, FundViewType, GroupFolio } from "../../../common/records/funds";
 import { logger } from "../../shell/bridge/logger";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
@@ -92,7 +99,7 @@ export const HoldingsPanel = memo((props: HoldingsPanelProps) => {
               <Chart {...sorted} onChartClick={toCard} />
             ) : (
               <Box sx={{ display: "grid", gap: 1.5 }}>
-                <Cards {...sorted} {...cards} targetCardId={target} />
+                <Cards key={sorted.view} {...sorted} {...cards} targetCardId={target} />
               </Box>
             )}
             {sorted.groups.length === 0 && !isOutdated && (
@@ -166,21 +173,25 @@ function Chart<View extends FundViewType>(
   return <Chart data={groups} onChartClick={onChartClick} />;
 }
 
+/** More than fit a window. */
+const FIRST_CARDS = 12;
+
 function Cards<View extends FundViewType>(props: ViewedGroups<View> & CardSettings) {
   const { view, groups, targetCardId, ...settings } = props;
   const { Card, keyOf }: ViewTable<FundViews[View]> = VIEWS[view];
-  return groups.map((group) => {
-    const key = String(keyOf(group));
-    // Only the card that is meant has to know.
-    return (
-      <Card
-        key={key}
-        group={group}
-        {...settings}
-        targetCardId={key === targetCardId ? targetCardId : null}
-      />
-    );
-  });
+  const isTarget = (group: FundViews[View]) => String(keyOf(group)) === targetCardId;
+  // Nobody has to wait for hundreds of others before the first ones can be seen.
+  const atOnce = Math.max(FIRST_CARDS, groups.findIndex(isTarget) + 1);
+  const drawn = useDeferredValue(groups, groups.slice(0, atOnce));
+  return drawn.map((group) => (
+    <Card
+      key={keyOf(group)}
+      group={group}
+      {...settings}
+      // Only the card that is meant has to know.
+      targetCardId={isTarget(group) ? targetCardId : null}
+    />
+  ));
 }
 
 const heading = {

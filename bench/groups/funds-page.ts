@@ -1,0 +1,99 @@
+/** How soon another view of the mutual funds page is drawn, against the bare request behind it. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { launch } from "../../journeys/app";
+import { longStatement } from "../../standins/statements/small-statement";
+import type { SampleStatement } from "../../standins/statements/statement";
+import { drawStatement } from "../../standins/statements/statement-pdf";
+import { type Measurement, median } from "../measurement";
+
+const SCHEMES = 300;
+const TRANSACTIONS = 100_000;
+const ROUNDS = 7;
+
+export async function measure(): Promise<Measurement[]> {
+  const app = await launch({ vault: "new" });
+  try {
+    const path = join(app.dataFolder, "statement.pdf");
+    writeFileSync(path, await drawStatement(largeStatement(), "x1"));
+    const answer = await app.call<{ success: boolean }>(
+      "file.processStatement",
+      await app.pick(path),
+      "x1",
+    );
+    if (!answer.success)
+      throw new Error(`The statement wasn't imported: ${JSON.stringify(answer)}`);
+    await app.open("/assets/mutual-funds");
+    await app.page.getByRole("heading", { name: "Family Accounts (1)" }).waitFor();
+    const measurements = [await compareViews(app.page, "chart")];
+    await app.page.getByRole("button", { name: "List View" }).click();
+    return [...measurements, await compareViews(app.page, "list")];
+  } finally {
+    await app.close();
+  }
+}
+
+async function compareViews(page: Page, display: string): Promise<Measurement> {
+  const drawn: number[] = [];
+  const bare: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    drawn.push(
+      await page.evaluate(changeView, ["view by scheme", `Mutual Fund Schemes (${SCHEMES})`]),
+    );
+    await page.evaluate(changeView, ["view by family", "Family Accounts (1)"]);
+    bare.push(await page.evaluate(requestView));
+  }
+  const name = `${SCHEMES} schemes drawn as a ${display} / the bare request for them`;
+  return { name, ratio: median(drawn) / median(bare), aim: 2 };
+}
+
+/** From the click to the moment at which the new view has been painted. */
+async function changeView([button, heading]: string[]): Promise<number> {
+  const begun = performance.now();
+  document.querySelector<HTMLElement>(`[aria-label="${button}"]`)?.click();
+  const isThere = () =>
+    [...document.querySelectorAll("h2")].some(({ textContent }) => textContent === heading);
+  while (!isThere()) await new Promise(requestAnimationFrame);
+  await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
+  return performance.now() - begun;
+}
+
+async function requestView(): Promise<number> {
+  const { mutualFunds } = (globalThis as unknown as Bridge).zelvanti.api;
+  const [account] = await mutualFunds.getAccountsSummary();
+  const begun = performance.now();
+  await mutualFunds.getDetailedView({
+    selectedAccounts: [account!.identifier],
+    viewType: "Scheme",
+  });
+  return performance.now() - begun;
+}
+
+interface Bridge {
+  zelvanti: {
+    api: {
+      mutualFunds: {
+        getAccountsSummary(): Promise<{ identifier: string }[]>;
+        getDetailedView(query: object): Promise<unknown>;
+      };
+    };
+  };
+}
+
+function largeStatement(): SampleStatement {
+  const statement = longStatement(Math.ceil(TRANSACTIONS / SCHEMES));
+  const folio = statement.folios[0]!;
+  const folios = Array.from({ length: SCHEMES }, (_, index) => {
+    const number = String(index + 1).padStart(3, "0");
+    return {
+      ...folio,
+      folioNumber: `1234${number}/89`,
+      schemeCode: `A${number}`,
+      schemeName: `Alpha ${number} Cap Fund - Direct Plan`,
+      isin: `INF000A0${number}1`,
+      nav: { ...folio.nav, value: 10 + (index % 40) },
+    };
+  });
+  return { ...statement, folios };
+}
