@@ -1,10 +1,10 @@
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
+import { screen } from "../../shell/page/routing";
+
+const DocumentsPage = screen(async () => (await import("./documents-page")).DocumentsPage);
+const DocumentFolderPage = screen(async () => (await import("./folder-page")).DocumentFolderPage);
 
 export const documentPages: RouteObject[] = [
-  { path: "/vault/documents", element: <FuturePage title="Documents" icon="folder-open" /> },
-  {
-    path: "/vault/documents/:folderId",
-    element: <FuturePage title="Documents" icon="folder-open" />,
-  },
+  { path: "/vault/documents", element: <DocumentsPage /> },
+  { path: "/vault/documents/:folderId", element: <DocumentFolderPage /> },
 ];

@@ -10,19 +10,27 @@ import { FormTextField } from "./form-field";
 interface SearchFieldProps {
   /** What is searched: "Search credentials". */
   label: string;
+  /** In the empty field, if it isn't the label. */
+  placeholder?: string;
   value: string;
   onChange(text: string): void;
   disabled?: boolean;
   sx?: SxProps<Theme>;
 }
 
-export function SearchField({ label, value, onChange, ...field }: SearchFieldProps) {
+export function SearchField({
+  label,
+  placeholder = `${label}…`,
+  value,
+  onChange,
+  ...field
+}: SearchFieldProps) {
   const input = useRef<HTMLInputElement>(null);
   return (
     <FormTextField
       {...field}
       inputRef={input}
-      placeholder={`${label}…`}
+      placeholder={placeholder}
       value={value}
       onChange={(event) => onChange(event.target.value)}
       onKeyDown={(event) => {

@@ -15,6 +15,10 @@ interface PagesOptions {
 
 interface Pages<Row> {
   shown: readonly Row[];
+  /** Counted from 0. */
+  page: number;
+  size: number;
+  turnTo(page: number): void;
   /** Stands below the rows. */
   pager: ReactNode;
 }
@@ -30,6 +34,9 @@ export function usePages<Row>(rows: readonly Row[], options: PagesOptions = {}):
   const lastPage = Math.max(0, Math.ceil(rows.length / size) - 1);
   const page = Math.min(chosen.page, lastPage);
   return {
+    page,
+    size,
+    turnTo: (page) => setChosen((last) => ({ ...last, page })),
     shown: rows.slice(page * size, (page + 1) * size),
     pager: (
       <TablePagination

@@ -33,20 +33,21 @@ interface DocumentManagerModalProps {
 
 export function DocumentManagerModal(props: DocumentManagerModalProps) {
   const { documents, entityLabel, headerIcon = "attachment", onDownload, onClose } = props;
-  const [selectedId, select] = useState(props.initialSelectedDocumentId);
+  const { shown, select } = useSelection(documents, props.initialSelectedDocumentId);
   const [leaving, setLeaving] = useState<VaultDocument | null>(null);
   const titleId = useId();
-  const shown = documents.find(({ id }) => id === selectedId) ?? documents[0];
 
   const remove = async ({ id }: VaultDocument) => {
     const isGone = await Promise.resolve(props.onDelete?.(id)).catch(() => false);
-    if (isGone) select(documents.find((document) => document.id !== id)?.id);
+    const others = documents.filter((document) => document.id !== id);
+    if (isGone) select(others[0]?.id, others);
   };
 
   return (
     <Dialog
       open
-      onClose={onClose}
+      // The second click of a double one was meant for the file in the list, which lies behind.
+      onClose={(event: { detail?: number }) => (event.detail ?? 0) < 2 && onClose()}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width: "100%", maxWidth: 1200, height: "90vh" } } }}
     >
@@ -97,6 +98,18 @@ export function DocumentManagerModal(props: DocumentManagerModalProps) {
       )}
     </Dialog>
   );
+}
+
+/** When the documents are others, it begins anew with the one that it was opened for. */
+function useSelection(documents: readonly VaultDocument[], initialId: string | undefined) {
+  const idsOf = (list: readonly VaultDocument[]) => list.map(({ id }) => id).join();
+  const [selected, setSelected] = useState({ id: initialId, among: idsOf(documents) });
+  const find = (wanted: string | undefined) => documents.find(({ id }) => id === wanted);
+  const isOfThese = selected.among === idsOf(documents);
+  return {
+    shown: (isOfThese && find(selected.id)) || find(initialId) || documents[0],
+    select: (id: string | undefined, among = documents) => setSelected({ id, among: idsOf(among) }),
+  };
 }
 
 interface ActionsProps extends Pick<DocumentManagerModalProps, "removeMode" | "onDownload"> {

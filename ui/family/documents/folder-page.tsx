@@ -1,0 +1,237 @@
+/** One folder of the documents vault. */
+import Box from "@mui/material/Box";
+import Breadcrumbs from "@mui/material/Breadcrumbs";
+import Button from "@mui/material/Button";
+import CircularProgress from "@mui/material/CircularProgress";
+import MuiLink from "@mui/material/Link";
+import Tooltip from "@mui/material/Tooltip";
+import Typography from "@mui/material/Typography";
+import { useEffect, useState } from "react";
+import { Link, useNavigate } from "react-router";
+import type { VaultDocument, VaultFolder } from "../../../common/records/documents";
+import { counted } from "../../../common/text";
+import { track } from "../../shell/analytics";
+import { isDesktopShell } from "../../shell/bridge/desktop-shell";
+import { SearchField } from "../../shell/fields/search-field";
+import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
+import { MinimalistIcon } from "../../shell/icons";
+import { useLatestAnswer } from "../../shell/latest-answer";
+import { EmptyState } from "../../shell/page/empty-state";
+import { PageContainer } from "../../shell/page/page-container";
+import { useIdInAddress } from "../../shell/page/routing";
+import { documentsService } from "../../shell/papers/documents-service";
+import { matchesSearch } from "../../shell/papers/vault-list";
+import { vaultListLook } from "../../shell/papers/vault-rows";
+import { DocumentManagerModal } from "../../shell/papers/viewer/document-viewer";
+import { UnreadNotice } from "../../shell/records/unread-notice";
+import { useSnackbar } from "../../shell/snackbar";
+import { usePages } from "../../shell/tables/pages";
+import { ONLY_IN_APPLICATION } from "./documents-page";
+import { useFileChanges } from "./file-changes";
+import { MoveVaultDocumentDialog, ROOT_LABEL } from "./move-dialog";
+import { VaultFileListItem } from "./vault-row";
+
+const VAULT = "/vault/documents";
+
+export function DocumentFolderPage() {
+  const id = useIdInAddress("folderId");
+  const content = () => {
+    if (!isDesktopShell()) return <Typography variant="body2">{ONLY_IN_APPLICATION}</Typography>;
+    if (!id) return <NotFound reason="This link may be invalid or the folder was removed." />;
+    // Another folder begins with nothing of the last one.
+    return <Folder key={id} id={id} />;
+  };
+  return <PageContainer>{content()}</PageContainer>;
+}
+
+interface Read {
+  folders?: readonly VaultFolder[];
+  documents?: readonly VaultDocument[];
+  problems: readonly string[];
+}
+
+function Folder({ id }: { id: number }) {
+  const [read, setRead] = useState<Read>({ problems: [] });
+  const [isLoading, setLoading] = useState(true);
+  const [search, setSearch] = useState("");
+  const [viewed, setViewed] = useState<string | null>(null);
+  const [moving, setMoving] = useState<VaultDocument | null>(null);
+  const { showSnackbar } = useSnackbar();
+  const latest = useLatestAnswer();
+
+  const load = () => {
+    setLoading(true);
+    latest.ask(
+      readFolder(id),
+      (found) => {
+        for (const problem of found.problems) showSnackbar(problem, "error");
+        setRead(found);
+        setLoading(false);
+      },
+      // The service makes an answer of every failure.
+      () => {},
+    );
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, since each folder has its own page
+  useEffect(() => {
+    track("vault_document_folder_page_viewed");
+    load();
+  }, []);
+
+  const { folders = [], documents = [], problems } = read;
+  const matching = documents.filter(({ originalFilename }) =>
+    matchesSearch(search, originalFilename),
+  );
+  const { shown, pager } = usePages(matching, { anewWith: [search] });
+  const files = useFileChanges("folder", load);
+  const addDocument = () => files.add(id);
+
+  const notice = <UnreadNotice problems={problems} isLoading={isLoading} onRetry={load} />;
+  const folder = folders.find((candidate) => candidate.id === id);
+
+  const content = () => {
+    if (isLoading)
+      return (
+        <Box sx={{ display: "grid", placeItems: "center", py: 6 }}>
+          <CircularProgress aria-label="Loading" />
+        </Box>
+      );
+    if (!folder)
+      return problems.length > 0 ? notice : <NotFound reason="This folder no longer exists." />;
+    return (
+      <>
+        <Header folder={folder} onAddDocument={addDocument} />
+        <Box sx={{ display: "grid", gap: 2 }}>
+          <SearchField
+            label={`Search documents in ${folder.name}`}
+            placeholder="Search by name…"
+            value={search}
+            onChange={setSearch}
+            sx={{ maxWidth: 400 }}
+          />
+          {notice}
+          {matching.length > 0 && (
+            <div>
+              <Box sx={vaultListLook}>
+                {shown.map((doc) => (
+                  <VaultFileListItem
+                    key={doc.id}
+                    doc={doc}
+                    onOpen={setViewed}
+                    onDownload={files.download}
+                    onDelete={files.remove}
+                    onMove={setMoving}
+                  />
+                ))}
+              </Box>
+              {pager}
+            </div>
+          )}
+          {documents.length > 0 && matching.length === 0 && (
+            <EmptyState headline="No documents match your search. Try different keywords." />
+          )}
+          {documents.length === 0 && problems.length === 0 && (
+            <EmptyState
+              icon={<MinimalistIcon name="folder-open" strokeWidth={1.5} />}
+              headline="No documents in this folder"
+              description="Add PDFs, images, or other documents you want to keep in the vault."
+              buttonText="Add document"
+              onButtonClick={addDocument}
+            />
+          )}
+        </Box>
+      </>
+    );
+  };
+
+  return (
+    <>
+      {content()}
+      {folder && moving && (
+        <MoveVaultDocumentDialog
+          document={moving}
+          from={{ folderId: id, label: folder.name }}
+          folders={folders}
+          onClose={() => setMoving(null)}
+          onMoved={load}
+        />
+      )}
+      {folder && viewed && documents.length > 0 && (
+        <DocumentManagerModal
+          documents={documents}
+          entityLabel={folder.name}
+          headerIcon="folder"
+          initialSelectedDocumentId={viewed}
+          onDownload={files.download}
+          onDelete={async (documentId) => {
+            await files.remove(documentId);
+            // What shows next is decided when the folder has been read again.
+            return false;
+          }}
+          onClose={() => setViewed(null)}
+        />
+      )}
+    </>
+  );
+}
+
+async function readFolder(id: number): Promise<Read> {
+  const list = await documentsService.listFolders();
+  if (!list.success) return { problems: [list.error || "Unable to load folder."] };
+  const { folders } = list;
+  if (!folders.some((folder) => folder.id === id)) return { folders, problems: [] };
+  const files = await documentsService.listFolderFiles(id);
+  if (!files.success) return { folders, problems: [files.error || "Unable to load files."] };
+  return { folders, documents: files.documents, problems: [] };
+}
+
+function Header({ folder, onAddDocument }: { folder: VaultFolder; onAddDocument(): void }) {
+  const { name, file_count, last_updated } = folder;
+  return (
+    <>
+      <Breadcrumbs sx={{ mb: 1.5, fontSize: "body2.fontSize" }}>
+        <MuiLink component={Link} to={VAULT} underline="hover">
+          {ROOT_LABEL}
+        </MuiLink>
+        <span>{name}</span>
+      </Breadcrumbs>
+      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2, mb: 3 }}>
+        <Box sx={{ flex: 1, minWidth: 0 }}>
+          <Typography
+            variant="h2"
+            component="h1"
+            sx={{ display: "flex", alignItems: "center", gap: 1, overflowWrap: "anywhere" }}
+          >
+            <MinimalistIcon name="folder-open" size="lg" style={{ flexShrink: 0 }} />
+            {name}
+          </Typography>
+          <Tooltip title={formatTimestampLong(last_updated)} describeChild>
+            <Typography variant="body2" sx={{ width: "fit-content" }}>
+              {counted(file_count, "document")} · Updated {formatTimeAgo(last_updated)}
+            </Typography>
+          </Tooltip>
+        </Box>
+        <Button
+          variant="contained"
+          startIcon={<MinimalistIcon name="plus" />}
+          onClick={onAddDocument}
+        >
+          Add document
+        </Button>
+      </Box>
+    </>
+  );
+}
+
+function NotFound({ reason }: { reason: string }) {
+  const navigate = useNavigate();
+  return (
+    <EmptyState
+      icon={<MinimalistIcon name="folder" strokeWidth={1.5} />}
+      headline="Folder not found"
+      description={reason}
+      buttonText="Back to Documents"
+      onButtonClick={() => navigate(VAULT)}
+    />
+  );
+}
