@@ -1,6 +1,10 @@
 /** Somebody who never heard of Zelvanti starts it, makes a vault, connects Google, and is in. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import { smallStatement } from "../standins/statements/small-statement";
+import { drawStatement } from "../standins/statements/statement-pdf";
 import { launch, openSystemBrowser, type RunningApp } from "./app";
 
 const PASSWORD = "  a long enough password ";
@@ -43,6 +47,21 @@ async function unlock(): Promise<void> {
   await app.page.keyboard.press("Enter");
 }
 
+/** At the second try: the first one is refused. */
+async function importStatement(): Promise<void> {
+  const statement = join(app.dataFolder, "statement.pdf");
+  writeFileSync(statement, await drawStatement(smallStatement(), "x1"));
+  await button("Get Started").click();
+  await app.page.getByRole("tab", { name: /^Step 2/ }).click();
+  await app.page.locator("input[type=file]").setInputFiles(statement);
+  await app.page.getByLabel("PDF Password").fill("x1");
+  await app.refuse("file.processStatement", { times: 1 });
+  await button("Upload").click();
+  const refusal = app.page.getByRole("dialog", { name: "Unable to connect to Google Drive" });
+  await refusal.getByRole("button", { name: "Close" }).click();
+  await button("Upload").click();
+}
+
 /** The page to which the last press of the sign-in button led. */
 async function openConsentPage(): Promise<Page> {
   const before = app.openedLinks().length;
@@ -63,7 +82,7 @@ async function startWithVault(world?: RunningApp["world"]): Promise<void> {
 }
 
 test("from an empty folder into Zelvanti, with a power cut at every step", async () => {
-  app = await launch();
+  app = await launch({ today: "2024-04-05" });
   await heading("Welcome to Zelvanti.").waitFor();
   await powerCut();
   await button("Get Started").click();
@@ -85,6 +104,12 @@ test("from an empty folder into Zelvanti, with a power cut at every step", async
 
   await powerCut();
   await unlock();
+  await importStatement();
+  await app.page.getByText("ABCDE1234F • 1 folio").waitFor();
+
+  await powerCut();
+  await unlock();
+  await app.page.getByText("% XIRR").waitFor();
   await button("Go to Zelvanti").click();
   await heading("Net Worth").waitFor();
   await app.page.getByRole("button", { name: /^Synced to Drive/ }).waitFor();
