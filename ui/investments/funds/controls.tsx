@@ -191,18 +191,22 @@ const button = (
   { palette, custom, shadows }: Theme,
   color: "primary" | "secondary",
   width: number,
-) => ({
-  minWidth: width,
-  height: 28,
-  gap: 0.5,
-  px: 1,
-  py: 0,
-  textTransform: "none",
-  "&&": { borderRadius: custom.borderRadius.sm },
-  "&&.Mui-selected": {
-    color: custom.config.colors.readable[color === "primary" ? "primary" : "info"],
-    backgroundColor: palette.background.paper,
-    boxShadow: shadows[1],
-    "&:hover": { backgroundColor: palette.background.paper },
-  },
-});
+) => {
+  const { border, background, readable } = custom.config.colors;
+  const raised = palette.mode === "dark" ? border.medium : background.elevated;
+  return {
+    minWidth: width,
+    height: 28,
+    gap: 0.5,
+    px: 1,
+    py: 0,
+    textTransform: "none",
+    "&&": { borderRadius: custom.borderRadius.sm },
+    "&&.Mui-selected": {
+      color: readable[color === "primary" ? "primary" : "info"],
+      backgroundColor: raised,
+      boxShadow: shadows[1],
+      "&:hover": { backgroundColor: raised },
+    },
+  };
+};

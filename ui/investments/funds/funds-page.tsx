@@ -2,7 +2,6 @@
 import Alert from "@mui/material/Alert";
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
-import Skeleton from "@mui/material/Skeleton";
 import Typography from "@mui/material/Typography";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
@@ -15,7 +14,6 @@ import { counted } from "../../../common/text";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { InsightHeaderPillButton } from "../../shell/charts/header-pill";
 import { MinimalistIcon } from "../../shell/icons";
-import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
@@ -24,9 +22,10 @@ import { trackFunds } from "../fund-events";
 import { DeleteMutualFundsDataModal } from "./delete/delete-dialog";
 import { LinkMutualFundFoliosModal } from "./folio/link-folios-modal";
 import { useFolioDetail } from "./folio/use-folio-detail";
-import { GroupsPlaceholder, HoldingsPanel, outdated } from "./holdings-panel";
+import { HoldingsPanel, outdated } from "./holdings-panel";
 import { ImportStatementModal } from "./import/import-statement-dialog";
 import { ActionsMenu, NavStatus } from "./page-header";
+import { PagePlaceholder } from "./placeholders";
 import { PortfolioSummaryCard } from "./portfolio-summary-card";
 import { RealizedPAndLModal } from "./realized/realized-modal";
 import { usePortfolio } from "./use-portfolio";
@@ -65,7 +64,7 @@ export function MutualFundsPageV2() {
   const body = () => {
     const failure = <LoadFailure onRetry={() => reload()} />;
     if (accountsState === "failed") return failure;
-    if (accountsState === "loading") return <Placeholders />;
+    if (accountsState === "loading") return <PagePlaceholder />;
     if (accounts.length === 0) {
       return (
         <EmptyState
@@ -85,7 +84,7 @@ export function MutualFundsPageV2() {
       );
     }
     if (summary.hasFailed) return failure;
-    if (!summary.data) return <Placeholders />;
+    if (!summary.data) return <PagePlaceholder />;
     if (!hasData) {
       return (
         <EmptyState
@@ -151,6 +150,7 @@ export function MutualFundsPageV2() {
             onAccountsChange={selection.select}
             onLinkUnlinked={hasUnlinkedFolios ? () => openLink("account_filter") : undefined}
             linkUnlinkedLabel="Link folios →"
+            sx={{ visibility: accountsState === "known" ? "visible" : "hidden" }}
           />
           <Box sx={tools}>
             {hasData && (
@@ -237,21 +237,9 @@ function LoadFailure({ onRetry }: { onRetry(): void }) {
       icon={<MinimalistIcon name="alert-circle" strokeWidth={1.5} />}
       headline="We couldn't load your mutual funds."
       buttonText="Retry"
+      buttonSx={{ mt: 2 }}
       onButtonClick={onRetry}
     />
-  );
-}
-
-/** As large as what takes their place. */
-function Placeholders() {
-  return (
-    <Box role="status" aria-label="Loading" sx={{ display: "grid", gap: 3 }}>
-      <Skeleton variant="rounded" height={142} />
-      <Box sx={[getContentCardSxNoHover, { p: 2 }]}>
-        <Skeleton variant="rounded" width={320} height={32} sx={{ mb: 4 }} />
-        <GroupsPlaceholder />
-      </Box>
-    </Box>
   );
 }
 

@@ -1,7 +1,6 @@
 /** What is held, in groups: as a chart, or as a list of cards. */
 import Box from "@mui/material/Box";
 import Divider from "@mui/material/Divider";
-import Skeleton from "@mui/material/Skeleton";
 import Typography from "@mui/material/Typography";
 import {
   type ComponentType,
@@ -14,7 +13,6 @@ import {
 import type { FundViews, FundViewType, GroupFolio } from "../../../common/records/funds";
 import { logger } from "../../shell/bridge/logger";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
-import { CHART_HEIGHT } from "../fund-texts";
 import {
   AccountChartView,
   AMCChartView,
@@ -29,6 +27,7 @@ import {
   SchemeDetailsCard,
 } from "./cards/holdings-cards";
 import { type DisplayMode, DisplayToggle, type SortBy, SortOptions, ViewOptions } from "./controls";
+import { GroupsPlaceholder } from "./placeholders";
 import { sortedGroups } from "./sorted-groups";
 import { useBriefly } from "./use-briefly";
 import type { ViewedGroups } from "./use-portfolio";
@@ -114,11 +113,6 @@ export const HoldingsPanel = memo((props: HoldingsPanelProps) => {
     </Box>
   );
 });
-
-/** As large as the chart that takes its place. */
-export function GroupsPlaceholder() {
-  return <Skeleton variant="rounded" height={CHART_HEIGHT + 44} />;
-}
 
 interface CardSettings extends Pick<HoldingsPanelProps, "onViewFolioDetail" | "onLinkUnlinked"> {
   /** The card that a click in the chart asked for. */

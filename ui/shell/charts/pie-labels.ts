@@ -67,7 +67,7 @@ export function placeLabels(
         x,
         y,
         anchor: isRight ? "start" : "end",
-        room: (width) => (isRight ? width - x : x) - PADDING,
+        room: (width) => (isRight ? width - x : x),
       },
     };
   });

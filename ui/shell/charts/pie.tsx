@@ -33,14 +33,14 @@ const INNER_SHARE = 0.3;
 const GAP = (3 * Math.PI) / 180;
 const LOOK = { fontSize: 14, fontWeight: 500 };
 const LINE_HEIGHT = 18;
-/** Left free on both sides for the names. */
-const ROOM_FOR_NAMES = 100;
+/** On both sides together, as long as half of the width is left for the ring. */
+const ROOM_FOR_NAMES = 320;
 
 export function Pie<Row extends Slice>(props: PieProps<Row>) {
   const { label, slices, height, outerShare, panel, onChoose } = props;
   const theme = useTheme();
   const [place, width] = useWidth<HTMLDivElement>();
-  const largest = Math.max(Math.min(width - 2 * ROOM_FOR_NAMES, height - 10) / 2, 0);
+  const largest = Math.min(Math.max(width - ROOM_FOR_NAMES, width / 2), height - 10) / 2;
   const ring: Ring = {
     x: width / 2,
     y: height * 0.45,

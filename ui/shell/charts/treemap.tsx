@@ -18,8 +18,10 @@ export interface Tile {
   color: string;
 }
 
-/** `y` is the distance of the line from the middle of the tile. */
-type TileText = TextLook & { y: number };
+interface TileText extends TextLook {
+  /** From the middle of the tile to the line. */
+  y: number;
+}
 
 interface TreemapProps<Row extends Tile> {
   label: string;

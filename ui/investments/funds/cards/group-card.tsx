@@ -129,6 +129,8 @@ function useExpanded(isTarget: boolean) {
   useEffect(() => {
     if (!isTarget) return;
     setExpanded(true);
+    // The chart that the keyboard came from has gone.
+    card.current?.querySelector<HTMLElement>("[aria-expanded]")?.focus({ preventScroll: true });
     // Not called off when the card is no target any more, which is soon.
     setTimeout(() => requestAnimationFrame(() => requestAnimationFrame(comeIntoView)), 300);
   }, [isTarget]);

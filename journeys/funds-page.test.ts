@@ -1,0 +1,118 @@
+/** The mutual funds page of a family: its figures, whatever comes late or fails, and its charts. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FundBucket, MutualFundPortfolioSummary } from "../common/records/funds";
+import { smallStatement } from "../standins/statements/small-statement";
+import { drawStatement } from "../standins/statements/statement-pdf";
+import { launch, type RunningApp } from "./app";
+
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch({ vault: "household" });
+  page = app.page;
+});
+afterAll(() => app?.close());
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const text = (words: string | RegExp) => page.getByText(words, { exact: true });
+const heading = (name: string) => page.getByRole("heading", { name, exact: true });
+const failure = () => text("We couldn't load your mutual funds.");
+const emptyStates = () => page.getByText(/not added any|data found/).count();
+const open = () => app.open("/assets/mutual-funds");
+
+test("neither a slow nor a failed load reads as an empty vault", async () => {
+  const accounts = await app.delay("mutualFunds.getAccountsSummary", { times: 1 });
+  const summary = await app.delay("mutualFunds.getPortfolioSummary", { times: 1 });
+  await open();
+  for (const answer of [accounts, summary]) {
+    await answer.met();
+    await page.getByRole("status", { name: "Loading" }).waitFor();
+    expect(await emptyStates()).toBe(0);
+    await answer.lift();
+  }
+  await heading("Family Accounts (5)").waitFor();
+
+  for (const request of ["getAccountsSummary", "getPortfolioSummary", "getDetailedView"]) {
+    await app.fail(`mutualFunds.${request}`, { times: 1 });
+    await open();
+    await failure().waitFor();
+    expect(await emptyStates()).toBe(0);
+    await button("Retry").click();
+    await heading("Family Accounts (5)").waitFor();
+    expect(await failure().count()).toBe(0);
+  }
+});
+
+test("the figures are those of the selection, or none", async () => {
+  await text("₹2.99 Cr").waitFor();
+  await app.fail("mutualFunds.getPortfolioSummary", { times: 1 });
+  await button("Family Accounts (5/5)").click();
+  await page.getByRole("checkbox", { name: "Asha Rao" }).uncheck();
+  await page.keyboard.press("Escape");
+  await failure().waitFor();
+  expect(await text("₹2.99 Cr").count()).toBe(0);
+  await button("Retry").click();
+  await heading("Family Accounts (4)").waitFor();
+
+  // A failed reload of the same selection takes nothing away.
+  const summary = await app.fail("mutualFunds.getPortfolioSummary");
+  await button("Refresh NAVs").click();
+  await page.getByText(/scheme\(s\) updated successfully/).waitFor();
+  await summary.met();
+  await summary.lift();
+  await heading("Family Accounts (4)").waitFor();
+  expect(await failure().count()).toBe(0);
+});
+
+test("a late answer doesn't take the place of a newer one", async () => {
+  const categories = await app.delay("mutualFunds.getDetailedView", { times: 1 });
+  await button("view by category").click();
+  await categories.met();
+  await button("view by scheme").click();
+  const schemes = page.getByRole("heading", { name: /^Mutual Fund Schemes/ });
+  await schemes.waitFor();
+  await categories.lift();
+  // Comes after the late answer.
+  await app.call("mutualFunds.getLatestNavDate");
+  expect(await schemes.count()).toBe(1);
+});
+
+test("the keyboard goes from a slice to its card", async () => {
+  await open();
+  await page.getByRole("button", { name: /^Asha Rao, 46\.0%/ }).focus();
+  await page.keyboard.press("ArrowRight");
+  await text("Day change:").waitFor();
+  await page.keyboard.press("Enter");
+  const card = page.locator("section").filter({ has: heading("Vikram Rao") });
+  const toggle = card.last().getByRole("button", { name: /^Hide Folios/ });
+  await expect.poll(() => toggle.evaluate((it) => it === document.activeElement)).toBe(true);
+});
+
+test("folios that can't be worked out are missed, not taken for nothing", async () => {
+  const accounts = await app.call<FundBucket[]>("mutualFunds.getAccountsSummary");
+  const { data } = await app.call<{ data: MutualFundPortfolioSummary }>(
+    "mutualFunds.getPortfolioSummary",
+    accounts.map(({ identifier }) => identifier),
+  );
+  const unrealized = { ...data.unrealized, currentMarketValue: 0, totalInvestedValue: 0 };
+  const failed = { failedFolios: [{ folioId: 1, error: "Not a number" }], hasErrors: true };
+  const answer = { success: true, data: { ...data, unrealized, ...failed } };
+  const summary = await app.fail("mutualFunds.getPortfolioSummary", { answer });
+  await open();
+  await text(/^1 folio couldn't be worked out/).waitFor();
+  await summary.lift();
+});
+
+test("an import that the page was loaded anew over still shows", async () => {
+  await open();
+  await heading("Family Accounts (5)").waitFor();
+  const statement = join(app.dataFolder, "statement.pdf");
+  writeFileSync(statement, await drawStatement(smallStatement(), "x1"));
+  // Nothing on the page knows of it.
+  await app.call("file.processStatement", await app.pick(statement), "x1");
+  await heading("Family Accounts (6)").waitFor();
+});
