@@ -8,6 +8,7 @@ import type { VaultDocument, VaultFolder } from "../../../common/records/documen
 import { track } from "../../shell/analytics";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { SearchField } from "../../shell/fields/search-field";
+import { useFocusKept } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { EmptyState } from "../../shell/page/empty-state";
@@ -68,6 +69,7 @@ function Vault() {
   const [open, setOpen] = useState<Open | null>(null);
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
+  const place = useFocusKept<HTMLDivElement>();
   const navigate = useNavigate();
 
   const load = () => {
@@ -186,7 +188,7 @@ function Vault() {
           onAddFolder={() => setOpen({ dialog: "new folder" })}
         />
       </Box>
-      <Box sx={{ display: "grid", gap: 2 }}>
+      <Box {...place} sx={{ display: "grid", gap: 2 }}>
         <SearchField
           label="Search documents and folders by name"
           placeholder="Search by name…"
@@ -196,43 +198,43 @@ function Vault() {
         />
         <UnreadNotice problems={problems} isLoading={isLoading} onRetry={load} />
         {list()}
+        {open?.dialog === "new folder" && (
+          <NewFolderDialog
+            onFailed={() => track("vault_folder_create_failed")}
+            onClose={close}
+            onDone={() => {
+              track("vault_folder_created");
+              load();
+            }}
+          />
+        )}
+        {open?.dialog === "rename" && (
+          <RenameFolderDialog folder={open.folder} onClose={close} onDone={load} />
+        )}
+        {open?.dialog === "delete" && (
+          <DeleteFolderDialog folder={open.folder} onClose={close} onDone={load} />
+        )}
+        {open?.dialog === "move" && (
+          <MoveVaultDocumentDialog
+            document={open.doc}
+            from={open.from}
+            folders={folders}
+            onClose={close}
+            onMoved={load}
+          />
+        )}
+        {open?.dialog === "view" && (
+          <DocumentManagerModal
+            documents={open.docs}
+            entityLabel={open.title}
+            headerIcon="folder"
+            initialSelectedDocumentId={open.first}
+            onDownload={files.download}
+            onDelete={remove}
+            onClose={close}
+          />
+        )}
       </Box>
-      {open?.dialog === "new folder" && (
-        <NewFolderDialog
-          onFailed={() => track("vault_folder_create_failed")}
-          onClose={close}
-          onDone={() => {
-            track("vault_folder_created");
-            load();
-          }}
-        />
-      )}
-      {open?.dialog === "rename" && (
-        <RenameFolderDialog folder={open.folder} onClose={close} onDone={load} />
-      )}
-      {open?.dialog === "delete" && (
-        <DeleteFolderDialog folder={open.folder} onClose={close} onDone={load} />
-      )}
-      {open?.dialog === "move" && (
-        <MoveVaultDocumentDialog
-          document={open.doc}
-          from={open.from}
-          folders={folders}
-          onClose={close}
-          onMoved={load}
-        />
-      )}
-      {open?.dialog === "view" && (
-        <DocumentManagerModal
-          documents={open.docs}
-          entityLabel={open.title}
-          headerIcon="folder"
-          initialSelectedDocumentId={open.first}
-          onDownload={files.download}
-          onDelete={remove}
-          onClose={close}
-        />
-      )}
     </>
   );
 }

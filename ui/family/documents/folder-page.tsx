@@ -13,6 +13,7 @@ import { counted } from "../../../common/text";
 import { track } from "../../shell/analytics";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { SearchField } from "../../shell/fields/search-field";
+import { useFocusKept } from "../../shell/focus-return";
 import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
@@ -58,6 +59,7 @@ function Folder({ id }: { id: number }) {
   const [moving, setMoving] = useState<VaultDocument | null>(null);
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
+  const place = useFocusKept<HTMLDivElement>();
 
   const load = () => {
     setLoading(true);
@@ -145,7 +147,7 @@ function Folder({ id }: { id: number }) {
   };
 
   return (
-    <>
+    <div {...place}>
       {content()}
       {folder && moving && (
         <MoveVaultDocumentDialog
@@ -171,7 +173,7 @@ function Folder({ id }: { id: number }) {
           onClose={() => setViewed(null)}
         />
       )}
-    </>
+    </div>
   );
 }
 

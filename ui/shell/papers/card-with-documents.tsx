@@ -8,11 +8,20 @@
  */
 import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
-import { createContext, type ReactNode, Suspense, useContext, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  Suspense,
+  useContext,
+  useEffect,
+  useEffectEvent,
+  useState,
+} from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import type { EntityTableName } from "../../../common/records/documents";
 import { desktopBridge } from "../bridge/desktop-shell";
 import { logger } from "../bridge/logger";
+import { useInView } from "../in-view";
 import { screen } from "../page/routing";
 import { useSnackbar } from "../snackbar";
 import { EntityDocumentFooter } from "./document-footer";
@@ -41,7 +50,9 @@ const Foot = createContext<ReactNode>(null);
 
 export function CardWithDocuments(props: CardWithDocumentsProps) {
   const { table, id, title, onAttached, onAttachFailed, children } = props;
-  const { documents, error, refetch } = useDocumentList(table, id);
+  // A page can have hundreds of cards, and their questions would hold up all others.
+  const [isSeen, setSeen] = useState(false);
+  const { documents, error, refetch } = useDocumentList(table, id, isSeen);
   const [isAttaching, setAttaching] = useState(false);
   const [viewed, setViewed] = useState<string | null>(null);
   const detach = useDetaching(table, id, refetch);
@@ -51,7 +62,7 @@ export function CardWithDocuments(props: CardWithDocumentsProps) {
     <>
       <Foot
         value={
-          <Strip>
+          <Strip onSeen={() => setSeen(true)}>
             {documents && (
               <EntityDocumentFooter
                 documents={documents}
@@ -106,9 +117,14 @@ export function CardDocuments() {
 }
 
 /** As high before the documents are known, so that nothing below it moves. */
-function Strip({ children }: { children: ReactNode }) {
+function Strip({ onSeen, children }: { onSeen(): void; children: ReactNode }) {
+  const [place, isInView] = useInView<HTMLDivElement>();
+  const tell = useEffectEvent(onSeen);
+  useEffect(() => {
+    if (isInView) tell();
+  }, [isInView]);
   return (
-    <Box onClick={(event) => event.stopPropagation()} sx={strip}>
+    <Box ref={place} onClick={(event) => event.stopPropagation()} sx={strip}>
       {children}
     </Box>
   );

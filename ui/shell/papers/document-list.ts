@@ -20,7 +20,11 @@ interface DocumentList {
   refetch(): Promise<void>;
 }
 
-export function useDocumentList(table: EntityTableName, entityId: number): DocumentList {
+export function useDocumentList(
+  table: EntityTableName,
+  entityId: number,
+  enabled = true,
+): DocumentList {
   const record = `${table} ${entityId}`;
   const [read, setRead] = useState<Omit<DocumentList, "refetch"> & { of?: string }>({});
   const latest = useLatestAnswer();
@@ -39,7 +43,9 @@ export function useDocumentList(table: EntityTableName, entityId: number): Docum
       },
     );
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each record
-  useEffect(() => void refetch(), [record]);
+  useEffect(() => {
+    if (enabled) void refetch();
+  }, [record, enabled]);
 
   // What belongs to another record never shows here, not even for a moment.
   return read.of === record ? { ...read, refetch } : { refetch };

@@ -16,27 +16,38 @@ interface VaultListViewProps {
   problems: ReadonlyMap<number, string>;
   closed: ReadonlySet<number>;
   onClosedChange(closed: ReadonlySet<number>): void;
+  /** The file or folder that comes into view by itself. */
+  revealed?: string | number | null;
   row(doc: VaultDocument, isInFolder: boolean): ReactNode;
 }
 
 export function VaultListView(props: VaultListViewProps) {
-  const { entries, query, problems, closed, onClosedChange, row } = props;
+  const { entries, query, problems, closed, onClosedChange, revealed, row } = props;
+  const file = (doc: VaultDocument, isInFolder: boolean) => (
+    <div key={doc.id} ref={doc.id === revealed ? reveal : undefined}>
+      {row(doc, isInFolder)}
+    </div>
+  );
   return entries.map((entry) => {
-    if (entry.kind === "file")
-      return <Fragment key={entry.doc.id}>{row(entry.doc, false)}</Fragment>;
+    if (entry.kind === "file") return file(entry.doc, false);
     const { folder, docs, fileCount } = entry;
     const isOpen = !closed.has(folder.id);
     return (
       <Fragment key={folder.id}>
         <ButtonBase
+          ref={folder.id === revealed ? reveal : undefined}
           aria-expanded={isOpen}
           onClick={() => onClosedChange(toggleVaultFolder(closed, folder.id, entries))}
           sx={vaultRowLook}
         >
           <MinimalistIcon name={isOpen ? "chevron-down" : "chevron-right"} size="sm" />
-          <VaultRowText kind="folder" name={folder.name} caption={counted(fileCount, "file")} />
+          <VaultRowText
+            kind="folder"
+            name={folder.name}
+            caption={counted(problems.has(folder.id) ? folder.file_count : fileCount, "file")}
+          />
         </ButtonBase>
-        {isOpen && docs.map((doc) => <Fragment key={doc.id}>{row(doc, true)}</Fragment>)}
+        {isOpen && docs.map((doc) => file(doc, true))}
         {isOpen && docs.length === 0 && (
           <Box sx={{ pl: 5.5, pr: 2, py: 1.25 }}>
             <Typography variant="body2">
@@ -48,6 +59,8 @@ export function VaultListView(props: VaultListViewProps) {
     );
   });
 }
+
+const reveal = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest" });
 
 /**
  * Which folders are closed. Whenever `shown` is another list, all are but one; after that the user

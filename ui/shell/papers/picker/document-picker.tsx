@@ -33,10 +33,12 @@ export function VaultDocumentPicker(props: VaultDocumentPickerProps) {
   const [adding, setAdding] = useState<"document" | "folder" | null>(null);
   /** The folder that opens as soon as it is on the page. */
   const [awaited, setAwaited] = useState<number | null>(null);
+  const [revealed, setRevealed] = useState<Newcomer | null>(null);
   const { showSnackbar } = useSnackbar();
 
   const { vault, isLoading, load } = useWholeVault((read, newcomer) => {
     const place = newcomer && placeOf(newcomer, read, size);
+    setRevealed(newcomer ?? null);
     if (!place) return;
     turnTo(place.page);
     setAwaited(place.folderId);
@@ -76,6 +78,7 @@ export function VaultDocumentPicker(props: VaultDocumentPickerProps) {
           problems={contents.problems}
           closed={closed}
           onClosedChange={setClosed}
+          revealed={revealed}
           row={(doc, isInFolder) => (
             <PickerRow
               key={doc.id}
@@ -120,10 +123,7 @@ export function VaultDocumentPicker(props: VaultDocumentPickerProps) {
       <Box sx={box}>{list()}</Box>
       {!isLoading && model.fileSlots.length > 0 && pager}
       {adding === "folder" && (
-        <NewFolderDialog
-          onClose={() => setAdding(null)}
-          onDone={({ id }) => showNewcomer({ folderId: id })}
-        />
+        <NewFolderDialog onClose={() => setAdding(null)} onDone={({ id }) => showNewcomer(id)} />
       )}
       {adding === "document" && (
         <AddDocumentDialog
@@ -133,7 +133,7 @@ export function VaultDocumentPicker(props: VaultDocumentPickerProps) {
             const isChosen = [...selectedIds, ...alreadyLinkedDocumentIds].includes(documentId);
             if (!isChosen && selectedIds.length < maxSelectable)
               onSelectedIdsChange([...selectedIds, documentId]);
-            showNewcomer({ documentId });
+            showNewcomer(documentId);
           }}
         />
       )}

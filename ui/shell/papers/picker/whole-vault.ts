@@ -29,8 +29,8 @@ const NOTHING: WholeVault = {
   problems: [],
 };
 
-/** What was just added, and is to be shown. */
-export type Newcomer = { folderId: number } | { documentId: string };
+/** A folder or document that was just added, and is to be shown. */
+export type Newcomer = VaultFolder["id"] | VaultDocument["id"];
 
 /** `onRead` follows each reading. */
 export function useWholeVault(onRead: (vault: WholeVault, newcomer?: Newcomer) => void) {
@@ -80,14 +80,13 @@ export function placeOf(newcomer: Newcomer, vault: WholeVault, pageSize: number)
     contents.files,
     "",
   );
-  if ("folderId" in newcomer) {
-    const { folderId } = newcomer;
-    const anchor = findAnchorForEmptyFolder(folderId, emptiesBeforeFileIndex);
+  if (typeof newcomer === "number") {
+    const anchor = findAnchorForEmptyFolder(newcomer, emptiesBeforeFileIndex);
     if (anchor === null) return null;
     const page = pageIndexForEmptyFolderAnchor(anchor, fileSlots.length, pageSize);
-    return { page, folderId };
+    return { page, folderId: newcomer };
   }
-  const index = findGlobalFileIndexForDocumentId(fileSlots, newcomer.documentId);
+  const index = findGlobalFileIndexForDocumentId(fileSlots, newcomer);
   const slot = index === null ? undefined : fileSlots[index];
   if (index === null || !slot) return null;
   return {

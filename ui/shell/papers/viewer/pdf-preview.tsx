@@ -7,6 +7,7 @@ import Typography from "@mui/material/Typography";
 import type { PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { useEffect, useRef, useState } from "react";
 import { logger } from "../../bridge/logger";
+import { useInView } from "../../in-view";
 import { PAGE_GAP, PDF_SCALE } from "../preview-measures";
 import { openPdf } from "./pdf-renderer";
 
@@ -81,13 +82,7 @@ interface PdfPageProps {
 /** The sheet of a page, as large as the page will be, with its drawing while it is in view. */
 function PdfPage({ expectedSize, ...page }: PdfPageProps & { expectedSize: PageSize }) {
   const [size, setSize] = useState(expectedSize);
-  const [isNear, setNear] = useState(false);
-  const sheet = useRef<HTMLDivElement>(null);
-  useEffect(() => {
-    const observer = new IntersectionObserver(([entry]) => setNear(entry?.isIntersecting ?? false));
-    observer.observe(sheet.current!);
-    return () => observer.disconnect();
-  }, []);
+  const [sheet, isInView] = useInView<HTMLDivElement>();
   return (
     <Box
       ref={sheet}
@@ -97,7 +92,7 @@ function PdfPage({ expectedSize, ...page }: PdfPageProps & { expectedSize: PageS
         aspectRatio: `${size.width} / ${size.height}`,
       }}
     >
-      {isNear && <PdfPageCanvas {...page} onSize={setSize} />}
+      {isInView && <PdfPageCanvas {...page} onSize={setSize} />}
     </Box>
   );
 }
@@ -118,6 +113,7 @@ function PdfPageCanvas({ pdf, number, onSize }: PdfPageProps & { onSize(size: Pa
       const drawing = page.render({ canvas: place, viewport });
       end = () => drawing.cancel();
       await drawing.promise.finally(() => page.cleanup());
+      place.ariaBusy = "false";
     };
     draw().catch((error) => {
       if (isThere) logger.error(`PdfPageCanvas: page ${number} could not be drawn`, error);
@@ -134,6 +130,7 @@ function PdfPageCanvas({ pdf, number, onSize }: PdfPageProps & { onSize(size: Pa
       ref={canvas}
       role="img"
       aria-label={`Page ${number}`}
+      aria-busy
       style={{ display: "block", width: "100%" }}
     />
   );

@@ -1,0 +1,291 @@
+/** The household's papers on their own pages, on the cards of records, and in the viewer. */
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { VaultFolder } from "../common/records/documents";
+import { drawPaper } from "../standins/papers/paper";
+import { drawScan } from "../standins/papers/scan";
+import { longStatement } from "../standins/statements/small-statement";
+import { drawStatement } from "../standins/statements/statement-pdf";
+import { launch, type RunningApp } from "./app";
+
+let app: RunningApp;
+let page: Page;
+const desk = mkdtempSync(join(tmpdir(), "zelvanti-desk-"));
+
+beforeAll(async () => {
+  app = await launch({ vault: "new" });
+  page = app.page;
+});
+afterAll(async () => {
+  await app?.close();
+  rmSync(desk, { recursive: true });
+});
+
+const button = (name: string | RegExp) =>
+  page.getByRole("button", { name, exact: typeof name === "string" });
+const text = (words: string) => page.getByText(words, { exact: true });
+const tick = (name: string) => page.getByRole("checkbox", { name: `Select ${name}` });
+const noDialog = () => page.getByRole("dialog").waitFor({ state: "detached" });
+
+function paper(name: string, content: string | Uint8Array): string {
+  const path = join(desk, name);
+  writeFileSync(path, content);
+  return path;
+}
+
+async function file(name: string, content: string | Uint8Array, folderId?: number) {
+  const picked = await app.pick(paper(name, content));
+  const { documentId } = await app.call<{ documentId: string }>(
+    folderId ? "documentFolder.addToFolder" : "documentFolder.addToRoot",
+    picked,
+    folderId,
+  );
+  return documentId;
+}
+
+async function more(name: string, action: string) {
+  await button(new RegExp(`ctions for ${name}`)).click();
+  await page.getByRole("menuitem", { name: action }).click();
+}
+
+/** The folder that the first test makes. */
+async function taxFolder(): Promise<number> {
+  const { folders } = await app.call<{ folders: VaultFolder[] }>("documentFolder.listFolders");
+  return folders.find(({ name }) => name.startsWith("Tax"))!.id;
+}
+
+test("folders and files are made, renamed, moved and deleted", async () => {
+  await app.open("/vault/documents");
+  const newFolder = async (name: string) => {
+    await button("Add").click();
+    await page.getByRole("menuitem", { name: "Create new folder" }).click();
+    await page.getByLabel("Folder name").fill(name);
+    await page.keyboard.press("Enter");
+  };
+  await newFolder(" tax   RETURNS 2024 ");
+  await text("Folder created").waitFor();
+  await newFolder("TAX returns 2024");
+  await text("Folder with this name already exists.").waitFor();
+  expect(await page.getByLabel("Folder name").inputValue()).toBe("Tax Returns 2024");
+  await button("Cancel").click();
+  await noDialog();
+
+  await button("Add").click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent("filechooser"),
+    page.getByRole("menuitem", { name: "Add document" }).click(),
+  ]);
+  await chooser.setFiles(paper("will.txt", "Everything to the cat."));
+  await text("Document added").waitFor();
+  await text("5 folders · 1 document").waitFor();
+  await more("will.txt", "Move");
+  await page.getByRole("combobox", { name: "To" }).fill("tax");
+  await page.getByRole("option", { name: "Tax Returns 2024" }).click();
+  await button("Move").click();
+  await text("Moved to Tax Returns 2024").waitFor();
+  await text("5 folders · 0 documents").waitFor();
+
+  await more("Tax Returns 2024", "Delete folder");
+  await text("This folder contains documents. Please delete the documents first.").waitFor();
+  await button("OK").click();
+  await button("Tax Returns 2024").click();
+  await more("will.txt", "Delete");
+  await button("Delete").click();
+  await text("No documents in this folder").waitFor();
+  await page.getByRole("link", { name: "Documents" }).click();
+  await text("5 folders · 0 documents").waitFor();
+});
+
+test("documents anywhere in the vault are attached to a member's PAN, five at most", async () => {
+  const folderId = await taxFolder();
+  for (const name of ["a", "b", "c"]) await file(`${name}.txt`, name);
+  for (let number = 10; number < 22; number++) await file(`${number}.txt`, `${number}`, folderId);
+  const { profile } = await app.call<{ profile: { id: number } }>("family.createProfile", {
+    name: "asha rao",
+  });
+  await app.call("family.addProfilePan", { profileId: profile.id, panValue: "abcde1234f" });
+
+  await app.open(`/family/${profile.id}`);
+  await button("Attach document").click();
+  await tick("a.txt").waitFor();
+  const header = button(/^Tax Returns 2024 12 files/);
+  const ticks = () => page.getByRole("checkbox").count();
+  expect(await ticks()).toBe(3);
+  await header.click();
+  expect(await ticks()).toBe(10);
+  for (const name of ["a.txt", "b.txt", "10.txt"]) await tick(name).click();
+  await button("Go to next page").click();
+  await header.waitFor();
+  await expect.poll(ticks).toBe(5);
+  for (const name of ["17.txt", "18.txt", "19.txt"]) await tick(name).click();
+  await text("You can attach at most 5 files at once.").waitFor();
+  expect(await tick("19.txt").isChecked()).toBe(false);
+  await button("Attach (5)").click();
+  await text("5 documents attached").waitFor();
+  await button("5 documents").waitFor();
+
+  await button("Attach").click();
+  const attached = page.getByRole("checkbox", { name: "a.txt, already attached" });
+  expect(await attached.isDisabled()).toBe(true);
+  expect(await button("Attach").last().isDisabled()).toBe(true);
+  await button("Cancel").click();
+});
+
+test("what is added while attaching is shown and ticked, and a refusal leaves all as it was", async () => {
+  await button("Attach").click();
+  await page.getByRole("textbox", { name: "Search by name" }).fill("nothing like it");
+  await text("No files or folders match your search. Try different keywords.").waitFor();
+  await button("Add").click();
+  await page.getByRole("menuitem", { name: "Add document" }).click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent("filechooser"),
+    button("Choose file…").click(),
+  ]);
+  await chooser.setFiles(paper("99.txt", "ninety-nine"));
+  await page.getByRole("combobox", { name: "Save to" }).click();
+  await page.getByRole("option", { name: "Tax Returns 2024" }).click();
+  await button("Add to vault").click();
+  await expect.poll(() => tick("99.txt").isChecked()).toBe(true);
+
+  const refusal = await app.refuse("document.attachToEntity");
+  await button("Attach (1)").click();
+  await refusal.met();
+  await expect.poll(() => button("Attach (1)").isEnabled()).toBe(true);
+  await refusal.lift();
+  await button("Attach (1)").click();
+  await button("6 documents").waitFor();
+});
+
+test("an attachment ends in the viewer, and the document stays in the vault", async () => {
+  await button("6 documents").click();
+  await button(/^18\.txt/).click();
+  await button("Remove attachment").click();
+  await button("Remove attachment").last().click();
+  await text("Attachment removed successfully.").waitFor();
+  await text("1 of 5 documents").waitFor();
+  await page.keyboard.press("Escape");
+  await button("5 documents").waitFor();
+
+  const unread = await app.fail("document.list", {
+    answer: { success: false, error: "No documents today." },
+  });
+  await page.reload();
+  await text("No documents today.").waitFor();
+  expect(await button("Attach document").count()).toBe(0);
+  await unread.lift();
+});
+
+test("a file that a record still needs stays, and so does one that can't be read", async () => {
+  const documentId = await file("loan.txt", "agreement");
+  await app.call("document.attachToEntity", [documentId], "loans", 7);
+  await app.open("/vault/documents");
+  await more("loan.txt", "Delete");
+  await button("Delete").click();
+  await text(
+    "Can't delete this file — it's attached to a Loan record. Remove the attachment and try again.",
+  ).waitFor();
+  await button("loan.txt").waitFor();
+
+  const folderId = await taxFolder();
+  const unread = await app.fail("documentFolder.listFolders", {
+    answer: { success: false, error: "No folders today." },
+  });
+  await page.reload();
+  await page.locator("main").getByText("No folders today.").waitFor();
+  await app.open(`/vault/documents/${folderId}`);
+  await page.locator("main").getByText("No folders today.").waitFor();
+  expect(await text("Folder not found").count()).toBe(0);
+  await unread.lift();
+  await button("Retry").click();
+  await page.getByRole("heading", { name: "Tax Returns 2024" }).waitFor();
+});
+
+test("a search finds files in every folder, each under its own", async () => {
+  await app.open("/vault/documents");
+  const search = page.getByRole("textbox", { name: "Search documents and folders by name" });
+  await search.fill("1");
+  await button(/^Tax Returns 2024 11 files/).waitFor();
+  await button("10.txt").click();
+  await page
+    .getByRole("dialog", { name: "Tax Returns 2024" })
+    .getByText("1 of 1 documents")
+    .waitFor();
+  await page.keyboard.press("Escape");
+  await noDialog();
+  await search.fill("returns");
+  await text("No files match your search.").waitFor();
+});
+
+test("the viewer shows what can be shown, and says what can't", async () => {
+  const pdf = await drawPaper({ title: "Deed", from: "Sub-Registrar", entries: {}, pages: 2 });
+  const { folder } = await app.call<{ folder: VaultFolder }>("documentFolder.create", "Previews");
+  const papers: [name: string, content: string | Uint8Array][] = [
+    ["locked.pdf", await drawStatement(longStatement(1), "secret")],
+    ["damaged.pdf", pdf.subarray(0, 400)],
+    ["large.txt", "x".repeat(1024 * 1024 + 1)],
+    ["largest.txt", "y".repeat(1024 * 1024)],
+    ["parts.zip", Buffer.from("PK\x05\x06".padEnd(22, "\0"), "latin1")],
+    ["scan.pdf", drawScan()],
+    ["statement.pdf", await drawStatement(longStatement(10_000))],
+  ];
+  for (const [name, content] of papers) await file(name, content, folder.id);
+  await app.open(`/vault/documents/${folder.id}`);
+  await button("locked.pdf").click();
+  const dialog = page.getByRole("dialog");
+  const open = (name: string) =>
+    dialog.getByRole("button", { name: new RegExp(`^${name}`) }).click();
+  const says = (words: string) => dialog.getByText(words).waitFor();
+  const firstPage = dialog.locator('[aria-label="Page 1"][aria-busy="false"]');
+
+  await says("This PDF is password protected.");
+  await open("large.txt");
+  await says("File too large to preview (1024 KB). Download to view.");
+  await open("damaged.pdf");
+  await says("Invalid PDF structure.");
+  await open("largest.txt");
+  await says("yyyyyyyy");
+  await open("parts.zip");
+  await says("Preview not available for this file type.");
+
+  await open("scan.pdf");
+  await firstPage.waitFor();
+  const colour = await firstPage.evaluate((canvas) => [
+    ...(canvas as HTMLCanvasElement).getContext("2d")!.getImageData(225, 300, 1, 1).data,
+  ]);
+  expect(colour[1]).toBeGreaterThan(180);
+  expect(colour[2]).toBeLessThan(130);
+
+  await open("statement.pdf");
+  await firstPage.waitFor();
+  const mostDrawn = await dialog
+    .getByRole("group", { name: "statement.pdf" })
+    .evaluate(scrollToEnd);
+  expect(mostDrawn).toBeLessThanOrEqual(10);
+  await dialog.locator('[aria-label^="Page 17"][aria-busy="false"]').last().waitFor();
+});
+
+/** Answers how many pages were drawn at a time. */
+async function scrollToEnd(pane: Element): Promise<number> {
+  let most = 0;
+  while (pane.scrollTop + pane.clientHeight < pane.scrollHeight - 1) {
+    pane.scrollTop += pane.clientHeight;
+    await new Promise(requestAnimationFrame);
+    most = Math.max(most, pane.querySelectorAll("canvas").length);
+  }
+  return most;
+}
+
+test("whoever goes on quickly sees only the last one", async () => {
+  const dialog = page.getByRole("dialog");
+  const late = await app.delay("document.getContent", { times: 1 });
+  await dialog.getByRole("button", { name: /^largest/ }).click();
+  await late.met();
+  await dialog.getByRole("button", { name: /^parts/ }).click();
+  await late.lift();
+  await app.call("documentFolder.listFolders");
+  await dialog.getByText("Preview not available for this file type.").waitFor();
+  expect(await dialog.getByText("yyyy").count()).toBe(0);
+});
