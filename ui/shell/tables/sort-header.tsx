@@ -26,7 +26,7 @@ export function SortHeader<Field extends string>(props: SortHeaderProps<Field>) 
       aria-sort={isActive ? (sortDir === "asc" ? "ascending" : "descending") : undefined}
       sx={{ width, cursor: "pointer" }}
     >
-      <ButtonBase disableRipple sx={{ gap: 0.25, font: "inherit" }}>
+      <ButtonBase disableRipple sx={{ gap: 0.25, font: "inherit", textAlign: "inherit" }}>
         {label}
         {isActive && (
           <MinimalistIcon name={sortDir === "asc" ? "chevron-up" : "chevron-down"} size="sm-xs" />

@@ -121,6 +121,7 @@ const table = {
   tableLayout: "fixed",
   minWidth: 520,
   fontVariantNumeric: "tabular-nums",
+  "& th, & td": { px: 1 },
   // In line with the card's text.
   "& tr > :first-of-type": { pl: 2.5 },
   "& tr > :last-child": { pr: 2.5 },

@@ -52,7 +52,7 @@ export function TransactionHistory({ folio, ...history }: { folio: FolioDetails 
       ) : (
         <div>
           <Box sx={{ overflowX: "auto" }}>
-            <Table size="small" sx={{ ...flushTable, minWidth: 700 }}>
+            <Table size="small" sx={flushTable}>
               <TableHead>
                 <TableRow>
                   <SortHeader

@@ -1,7 +1,7 @@
 /** The one way in which any place opens everything that is known about a folio. */
-import type { ReactNode } from "react";
-import { useCallback, useEffect, useRef, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
 import type { FolioTransactionsSummary } from "../../../../common/records/funds";
+import { logger } from "../../../shell/bridge/logger";
 import { useLatestAnswer } from "../../../shell/latest-answer";
 import { useSnackbar } from "../../../shell/snackbar";
 import { mutualFundsService } from "../funds-service";
@@ -37,6 +37,7 @@ export function useFolioDetail(onFailed?: (error: unknown) => void): FolioDetail
     setOpen(false);
   };
   const fail = (error: unknown) => {
+    logger.error("Error loading folio details:", error);
     closeFolio();
     if (onFailed) onFailed(error);
     else showSnackbar((error instanceof Error && error.message) || FAILURE, "error");

@@ -174,7 +174,7 @@ const heatMap = ({ palette, custom }: Theme) => ({
   "& tr > :last-child": { width: 90 },
   // Apart from each other, as if each month were a tile.
   "& td:not(:last-child)": { p: 0, border: `1px solid ${palette.background.paper}` },
-  "& .quiet": { backgroundColor: palette.grey[palette.mode === "dark" ? 800 : 100] },
+  "& .quiet": { backgroundColor: custom.config.colors.background.tertiary },
   "& [data-mark]": { transition: "transform 0.15s", borderRadius: custom.borderRadius.sm },
   "& .swatch": {
     width: "calc(100% - 6px)",

@@ -1,0 +1,116 @@
+/** From a card of holdings to its folio, what it has brought in, and whose it is. */
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { FundBucket } from "../common/records/funds";
+import { smallStatement } from "../standins/statements/small-statement";
+import { drawStatement } from "../standins/statements/statement-pdf";
+import { launch, type RunningApp } from "./app";
+
+let app: RunningApp;
+let page: Page;
+let folioId: number;
+
+beforeAll(async () => {
+  app = await launch({ vault: "new", today: "2024-04-10" });
+  page = app.page;
+  const statement = join(app.dataFolder, "statement.pdf");
+  writeFileSync(statement, await drawStatement(smallStatement(), "x1"));
+  await app.call("file.processStatement", await app.pick(statement), "x1");
+  const [account] = await app.call<FundBucket[]>("mutualFunds.getAccountsSummary");
+  folioId = account!.folioIds[0]!;
+  await openCards();
+});
+afterAll(() => app?.close());
+
+async function openCards() {
+  await app.open("/assets/mutual-funds");
+  await page.getByRole("button", { name: "List View" }).click();
+  await page.getByRole("button", { name: "View Folios (1)" }).waitFor();
+}
+
+const text = (words: string) => page.getByText(words, { exact: true });
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const dialog = (name: string) => page.getByRole("dialog", { name });
+const dialogs = () => page.getByRole("dialog").count();
+
+async function openFolio() {
+  if (await button("View Folios (1)").isVisible()) await button("View Folios (1)").click();
+  await page.getByRole("cell", { name: "Alpha Flexi Cap Fund" }).getByRole("button").press("Enter");
+}
+
+test("a folio and what it has realized lead to each other", async () => {
+  await openFolio();
+  const folio = dialog("Alpha Flexi Cap Fund");
+  await folio.getByRole("cell", { name: "50.0000", exact: true }).waitFor();
+  const rows = await folio.getByRole("row").allInnerTexts();
+  expect(rows.slice(1).map((row) => row.split("\t").slice(0, 2).join(" "))).toEqual([
+    "10 Dec 2023 REDEMPTION",
+    "10 Jun 2023 PURCHASE",
+    "10 Apr 2023 PURCHASE",
+    "10 Apr 2023 STAMP_DUTY",
+  ]);
+
+  await folio.getByRole("button", { name: "View Redemptions P&L" }).click();
+  const realized = dialog("Redemptions history");
+  const months = realized.getByRole("group", { name: /^Months/ }).getByRole("button");
+  await months.first().click();
+  expect(await months.count()).toBe(1);
+  expect(await months.getAttribute("aria-label")).toBe("December 2023: ₹650.00");
+  await realized.getByText("Transactions for Dec 2023").waitFor();
+  const row = realized.getByRole("row", { name: /^2023-12-10/ });
+  await row.getByText("₹650.00", { exact: true }).waitFor();
+
+  await row.getByRole("button", { name: "1234567/89" }).click();
+  // Each lies above the one that it came from, which shows again when it closes.
+  for (const next of [folio, realized, folio]) {
+    await next.waitFor();
+    await page.keyboard.press("Escape");
+  }
+  await expect.poll(dialogs).toBe(0);
+});
+
+test("a folio that can't be read says so and leaves nothing open", async () => {
+  const failure = await app.fail("mutualFunds.getFolioTransactionsSummary");
+  await openFolio();
+  await failure.met();
+  await page.getByRole("alert").waitFor();
+  await expect.poll(dialogs).toBe(0);
+  await failure.lift();
+});
+
+test("privacy mode hides whose money it is and how much, and no public price", async () => {
+  await page.getByRole("button", { name: /hide/i }).first().click();
+  await openFolio();
+  await dialog("Alpha Flexi Cap Fund").getByText("12∗∗∗∗∗∗∗∗89").waitFor();
+  await text("Avg NAV: ₹12.0000").waitFor();
+  await page.keyboard.press("Escape");
+  await expect.poll(dialogs).toBe(0);
+  const amounts = () =>
+    page.locator("main").evaluate((main) => main.textContent.match(/₹\d.*/g) ?? []);
+  await expect.poll(amounts).toEqual([]);
+  expect(await text("****").count()).toBeGreaterThan(5);
+  await page.getByRole("button", { name: /show/i }).first().click();
+});
+
+test("the page learns of a new owner, however soon the dialog closes", async () => {
+  await app.call("family.createProfile", { name: "Ravi Rao" });
+  await app.call("mutualFunds.unlinkFolio", folioId);
+  await openCards();
+  await page.getByRole("link", { name: "Link folios →" }).press("Enter");
+  const pick = async () => {
+    await dialog("Link folios to family").getByRole("combobox", { name: "Linked to" }).click();
+    await page.getByRole("option", { name: "Ravi Rao" }).click();
+  };
+  await pick();
+  const refusal = await app.refuse("mutualFunds.setFolioProfile");
+  await button("Save").click();
+  await refusal.met();
+  await refusal.lift();
+  await button("Save").click();
+  await text("✓ Saved").waitFor();
+  await page.keyboard.press("Escape");
+  await text("All folios are linked to family members").waitFor();
+  await page.getByRole("heading", { name: "Ravi Rao" }).waitFor();
+});
