@@ -22,16 +22,33 @@ export function AssetCard({ asset, meta, links, profilesById, actions }: AssetCa
   const owners = linkedMembers(links, "owner");
   return (
     <RecordCard name={asset.display_name} meta={meta} actions={actions}>
-      <Box sx={{ display: "grid", gap: 2, gridTemplateColumns: "1fr 1fr" }}>
-        <Value label="Current value" value={asset.current_value} sx={{ fontSize: "1.125rem" }} />
-        <Value label="Purchase value" value={asset.purchase_value} />
+      <Box sx={cells}>
+        <Value label="Current value" value={asset.current_value} sx={speaksFirst} />
+        <Value label="Purchase value" value={asset.purchase_value} sx={onItsLine} />
+        {owners.length > 0 && (
+          <PeopleCoveredRow label="Owners" profileIds={owners} profilesById={profilesById} />
+        )}
       </Box>
-      {owners.length > 0 && (
-        <PeopleCoveredRow label="Owners" profileIds={owners} profilesById={profilesById} />
-      )}
     </RecordCard>
   );
 }
+
+const onItsLine = { lineHeight: "1.6rem" };
+const speaksFirst = { ...onItsLine, fontSize: "1.125rem" };
+
+const cells = {
+  gridColumn: "1 / -1",
+  display: "grid",
+  columnGap: 2,
+  rowGap: 1.5,
+  gridTemplateColumns: "1fr 1fr",
+  // Whose it is stands beside the values where there is room, else below both.
+  "& > [role=group]": { gridColumn: "1 / -1" },
+  "@container (min-width: 560px)": {
+    gridTemplateColumns: "1fr 1fr 1.5fr",
+    "& > [role=group]": { gridColumn: "auto" },
+  },
+};
 
 function Value(amount: ComponentProps<typeof Amount>) {
   const { label, value } = amount;

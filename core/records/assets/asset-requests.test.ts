@@ -1,12 +1,13 @@
-import { beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it } from "vitest";
 import type { GoldSilverAsset, VehicleAsset } from "../../../common/records/assets";
 import type { EntityLink, RecordFields } from "../../../common/records/household";
-import type { Connection } from "../../store/connection";
-import { openTestVault } from "../../store/test-vault";
+import { forgetMoments, momentsOf, openAt } from "../../store/test-moments";
+import { openTestVault, type TestVault } from "../../store/test-vault";
 import { createProfile } from "../family/household-people";
 import { vehiclePolicies } from "../insurance/vehicle-policy-kind";
 import { loanKind } from "../loans/loan-kind";
 import { recordRequests } from "../record-service";
+import { refused, stored } from "../test-answers";
 import {
   goldSilverAccounts,
   miscAssetAccounts,
@@ -20,13 +21,12 @@ const vehicle = recordRequests(vehicles);
 const metal = recordRequests(goldSilver);
 const other = recordRequests(miscAssets);
 
-let db: Connection;
+let vault: TestVault;
 let ravi: number;
 let asha: number;
 
 beforeEach(async () => {
-  const vault = await openTestVault();
-  db = vault.database.getDatabase();
+  vault = await openTestVault();
   ravi = createProfile({ name: "Ravi Rao" });
   asha = createProfile({ name: "Asha Rao" });
 });
@@ -36,21 +36,6 @@ const owner = (profile_id: number, display_order = 0): EntityLink => ({
   role: "owner",
   display_order,
 });
-
-/** The payload of an answer that has to be a success. */
-function stored<Answer extends { success: boolean }>(answer: Answer) {
-  if (!answer.success) throw new Error(JSON.stringify(answer));
-  return answer as Extract<Answer, { success: true }>;
-}
-
-/** The sentence, after a look that nothing was written. */
-function refused(act: () => { success: boolean }): string {
-  const version = () => db.prepare("SELECT current_version FROM db_version").pluck().get();
-  const before = version();
-  const answer = act();
-  expect(version()).toBe(before);
-  return (answer as { error?: string }).error ?? "";
-}
 
 const flat = (fields = {}) =>
   property.createProperty({ display_name: "Flat", property_type: "residential", ...fields }, []);
@@ -176,6 +161,42 @@ describe("deleting", () => {
     expect(refused(() => property.deleteProperty(id))).toBe(
       "This property is linked to Home loan and 2 other home loans. Remove those links before deleting.",
     );
+  });
+});
+
+describe("a car with its papers", () => {
+  const db = () => vault.database.getDatabase();
+  const count = (table: string) => db().prepare(`SELECT COUNT(*) FROM ${table}`).pluck().get();
+  const left = () => [count("vehicles"), count("vehicle_profiles"), count("document_links")];
+  const [WHOLE, GONE] = [
+    [1, 1, 1],
+    [0, 0, 0],
+  ];
+  let id: number;
+  beforeEach(() => {
+    id = stored(car({}, [owner(ravi)])).vehicle.id;
+    db().exec(`
+      INSERT INTO documents (id, doc_uuid, local_path, original_filename, file_size_bytes, mime_type, content_hash)
+        VALUES (1, 'a', 'a.enc', 'registration.pdf', 1, 'application/pdf', 'a');
+      INSERT INTO document_links (doc_id, entity_table, entity_id) VALUES (1, 'vehicles', ${id})`);
+  });
+  afterEach(forgetMoments);
+
+  it.each(["vehicles", "document_links"])("stays whole when %s may not be deleted", (table) => {
+    db().exec(`CREATE TRIGGER stop BEFORE DELETE ON ${table} BEGIN SELECT RAISE(ABORT, 'no'); END`);
+    expect(refused(() => vehicle.deleteVehicle(id))).toBe("Unable to delete vehicle.");
+    expect(left()).toEqual(WHOLE);
+  });
+
+  it("is there whole or gone after a kill in the middle of its deletion", async () => {
+    const moments = await momentsOf(vault, () => stored(vehicle.deleteVehicle(id)));
+    expect(left()).toEqual(GONE);
+    expect(moments.length).toBeGreaterThan(2);
+    for (const moment of moments) {
+      await openAt(vault, moment);
+      expect([WHOLE, GONE]).toContainEqual(left());
+      expect(count("documents")).toBe(1);
+    }
   });
 });
 

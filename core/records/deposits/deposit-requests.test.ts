@@ -6,6 +6,7 @@ import type { Connection } from "../../store/connection";
 import { openTestVault, type TestVault } from "../../store/test-vault";
 import { createProfile } from "../family/household-people";
 import { recordRequests } from "../record-service";
+import { refused, stored } from "../test-answers";
 import { depositAccounts } from "./deposit-accounts";
 import { fixedDeposits, recurringDeposits, savingsAccounts } from "./deposit-kinds";
 import { depositsNotice } from "./deposit-notice";
@@ -34,22 +35,6 @@ const holder = (profile_id: number, display_order = 0): EntityLink => ({
 const investor = (profile_id: number): EntityLink => ({ ...holder(profile_id), role: "investor" });
 
 const salary = () => stored(savings.createAccount({ display_name: "Salary" }, [holder(ravi)]));
-
-/** The payload of an answer that has to be a success. */
-function stored<Answer extends { success: boolean }>(answer: Answer) {
-  if (!answer.success) throw new Error(JSON.stringify(answer));
-  return answer as Extract<Answer, { success: true }>;
-}
-
-const version = () => db.prepare("SELECT current_version FROM db_version").pluck().get();
-
-/** The sentence, after a look that nothing was written. */
-function refused(act: () => { success: boolean }): string {
-  const before = version();
-  const answer = act();
-  expect(version()).toBe(before);
-  return (answer as { error?: string }).error ?? "";
-}
 
 describe("saving", () => {
   it("keeps texts without blanks around them, and what wasn't given as nothing", () => {

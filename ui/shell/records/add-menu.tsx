@@ -52,7 +52,11 @@ export function AddMenu<Rows>({ id, label = "Add", offers, onAdd }: AddMenuProps
       >
         {offers.flatMap((offer, at) => [
           offer.section && at > 0 && <Divider key={`before ${offer.section}`} />,
-          offer.section && <ListSubheader key={offer.section}>{offer.section}</ListSubheader>,
+          offer.section && (
+            <ListSubheader key={offer.section} sx={{ lineHeight: 2.25 }}>
+              {offer.section}
+            </ListSubheader>
+          ),
           <MenuItem
             key={offer.label}
             onClick={() => {

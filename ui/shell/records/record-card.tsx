@@ -104,7 +104,8 @@ const card = (theme: Theme, needsAttention: boolean) => ({
   containerType: "inline-size",
   position: "relative",
   display: "grid",
-  alignContent: "start",
+  // Cards of one height have their documents at one height too.
+  gridTemplateRows: "auto 1fr",
   gap: 1.5,
   pl: 2.5,
   pr: 4,
@@ -117,6 +118,7 @@ const card = (theme: Theme, needsAttention: boolean) => ({
 /** Where there is room, whose it is stands beside the figures, else below them. */
 const body = {
   display: "grid",
+  alignContent: "start",
   gap: 1.5,
   gridTemplateColumns: "1fr",
   "@container (min-width: 780px)": { gridTemplateColumns: "3fr 1fr", columnGap: 2 },

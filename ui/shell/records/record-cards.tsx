@@ -78,7 +78,6 @@ const oneWide = { display: "grid", gap: 1.5 };
 const twoWide = {
   ...oneWide,
   gridTemplateColumns: { xs: "minmax(0, 1fr)", md: "repeat(2, minmax(0, 1fr))" },
-  // The footers of neighbours stand side by side too.
   "& > div, & > div > *": { height: "100%" },
 };
 

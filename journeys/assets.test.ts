@@ -1,0 +1,223 @@
+/** What a household owns besides money: from the first record to what it is worth, and whose it is. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { PropertyEntry, VehicleEntry } from "../common/records/assets";
+import type { FamilyProfile } from "../common/records/family";
+import { launch, type RunningApp } from "./app";
+
+let app: RunningApp;
+let page: Page;
+let ravi: number;
+
+beforeAll(async () => {
+  app = await launch({ vault: "new", today: "2025-06-15" });
+  page = app.page;
+  for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
+  const family = await app.call<FamilyProfile[]>("family.listProfiles");
+  ravi = family.find(({ name }) => name === "Ravi Rao")?.id ?? 0;
+});
+afterAll(() => app?.close());
+
+const dialog = () => page.getByRole("dialog");
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const text = (words: string) => page.getByText(words, { exact: true });
+const share = (name: string) => page.getByLabel(name, { exact: true });
+const textOf = async (label: string) =>
+  (await page.getByRole("group", { name: label, exact: true }).innerText()).replace(/\s+/g, " ");
+
+async function open(address: string, title: string) {
+  await app.open(address);
+  await page.getByRole("heading", { name: title, exact: true }).waitFor();
+}
+
+async function add(kind: string, title: string, menu = "Add") {
+  await button(menu).first().click();
+  await page.getByRole("menuitem", { name: kind, exact: true }).click();
+  await page.getByRole("dialog", { name: title }).waitFor();
+}
+
+async function fill(fields: Record<string, string>) {
+  for (const [label, typed] of Object.entries(fields)) await dialog().getByLabel(label).fill(typed);
+}
+
+async function pick(...members: string[]) {
+  for (const name of members) {
+    await page.getByRole("button", { name: /^Owners/ }).click();
+    await page.getByRole("menuitem", { name }).click();
+  }
+}
+
+async function save(said: string) {
+  await dialog()
+    .getByRole("button", { name: /^(Add|Save)$/ })
+    .click();
+  await text(said).waitFor();
+  await dialog().waitFor({ state: "detached" });
+}
+
+async function more(record: string, action: string) {
+  const card = page.locator("[id^=record-]").filter({ has: button(record) });
+  await card.hover();
+  await card.getByRole("button", { name: "More actions" }).click();
+  await page.getByRole("menuitem", { name: action }).click();
+}
+
+test("properties add up by what they are, under the account of their first owner", async () => {
+  await open("/assets/real-estate", "Real estate");
+  await text("No properties yet").waitFor();
+  await add("Residential", "Add residential property");
+  await fill({ "Display name": "Flat", "Current value": "75 lakh" });
+  await pick("Ravi Rao", "Asha Rao");
+  await dialog().getByRole("button", { name: "Add", exact: true }).click();
+  await text("Please enter a valid number for current value.").waitFor();
+  await fill({ "Current value": "75,00,000" });
+  await save("Residential property added.");
+  for (const [display_name, property_type] of [
+    ["Cottage", "residential"],
+    ["Shop", "commercial"],
+  ])
+    await app.call(
+      "realEstate.properties.createProperty",
+      { display_name, property_type, current_value: 2500000 },
+      [{ profile_id: ravi, role: "owner", display_order: 0 }],
+    );
+  await open("/assets/real-estate", "Real estate");
+  await button("Shop").waitFor();
+  expect(await textOf("Total property value")).toBe(
+    "TOTAL PROPERTY VALUE ₹1.25 Cr From 3 properties Residential Commercial",
+  );
+  await share("Residential, 80.0%").waitFor();
+  await share("Commercial, 20.0%").waitFor();
+  await page.getByRole("tab", { name: "Agricultural land (0)" }).waitFor();
+  const owners = page
+    .locator("[id^=record-]")
+    .filter({ has: button("Flat") })
+    .getByLabel("Owners");
+  expect((await owners.innerText()).split(/\s*\n\s*/)).toEqual([
+    "OWNERS",
+    "R",
+    "Ravi Rao",
+    "Primary",
+    "A",
+    "Asha Rao",
+  ]);
+  await page.getByRole("button", { name: "Family Accounts (1/1)" }).click();
+  await text("3 properties").waitFor();
+  await page.keyboard.press("Escape");
+});
+
+test("an edit keeps what the dialog doesn't show", async () => {
+  const place = { property_address: "14 Temple Road", latitude: 12.9716, longitude: 77.5946 };
+  await app.call(
+    "realEstate.properties.createProperty",
+    { display_name: "Plot", property_type: "agricultural_land", ...place },
+    [{ profile_id: ravi, role: "owner", display_order: 0 }],
+  );
+  await open("/assets/real-estate", "Real estate");
+  await more("Plot", "Edit");
+  await fill({ "Display name": "Field" });
+  await save("Property updated.");
+  const { properties } = await app.call<{ properties: PropertyEntry[] }>(
+    "realEstate.properties.listProperties",
+  );
+  expect(properties.map(({ property }) => property)).toContainEqual(
+    expect.objectContaining({ display_name: "Field", ...place }),
+  );
+});
+
+test("everything else is added in one place, with the keyboard alone", async () => {
+  await open("/assets/other/overview", "Other Assets");
+  await text("No other assets yet").waitFor();
+  await button("Add asset").first().focus();
+  for (const key of ["Enter", "ArrowDown", "ArrowDown", "Enter"]) await page.keyboard.press(key);
+  await page.getByRole("dialog", { name: "Add Sovereign Gold Bond" }).waitFor();
+  await page.keyboard.press("Escape");
+  await add("Gold jewellery", "Add gold jewellery", "Add asset");
+  await fill({ "Display name": "Wedding set" });
+  await pick("Ravi Rao");
+  const addButton = dialog().getByRole("button", { name: "Add", exact: true });
+  await addButton.click();
+  await text("Please enter the current estimated value.").waitFor();
+  await fill({ "Current value": "-1" });
+  await addButton.click();
+  await text("Current value cannot be negative.").waitFor();
+  await fill({ "Current value": "5,50,000", "Weight (grams)": "10.5" });
+  await save("Gold jewellery added.");
+
+  await add("Car", "Add car", "Add asset");
+  await fill({ "Display name": "Honda City", "Current value": "650000" });
+  await pick("Ravi Rao");
+  await save("Car added.");
+
+  await add("Other asset", "Add asset", "Add asset");
+  await fill({ "Display name": "Painting", "Current value": "142000", Quantity: "x".repeat(250) });
+  expect(await dialog().getByLabel("Quantity").inputValue()).toHaveLength(200);
+  await pick("Asha Rao");
+  await save("Asset added.");
+});
+
+const worth = "TOTAL VALUE ₹13.42 L From 3 assets Gold & Silver Vehicles Other assets";
+
+test("the overview never adds up without one of its lists", async () => {
+  const refusal = await app.fail("otherAssets.vehicles.assets.listVehicles");
+  await open("/assets/other/overview", "Other Assets");
+  await refusal.met();
+  await button("Retry").waitFor();
+  expect(await textOf("Total value")).toBe("TOTAL VALUE —");
+  await refusal.lift();
+  await button("Retry").click();
+  await expect.poll(() => textOf("Total value")).toBe(worth);
+  for (const name of ["Gold & Silver, 41.0%", "Vehicles, 48.4%", "Other assets, 10.6%"])
+    await share(name).waitFor();
+  await share("Vehicles, 48.4%").hover();
+  await text("48.4% of other assets").waitFor();
+  await share("Vehicles, 48.4%").click();
+  await page.getByRole("heading", { name: "Vehicles", exact: true }).waitFor();
+});
+
+test("a vehicle's name is taken once, and its type can be mended", async () => {
+  await add("Two wheeler", "Add two wheeler");
+  await fill({ "Display name": "Honda City", "Current value": "0" });
+  await pick("Asha Rao");
+  await dialog().getByRole("button", { name: "Add", exact: true }).click();
+  await text("A vehicle with this display name already exists.").waitFor();
+  await fill({ "Display name": "Activa" });
+  await save("Two wheeler added.");
+  expect(
+    await app.call(
+      "otherAssets.vehicles.assets.createVehicle",
+      { display_name: "Ghost", vehicle_type: "car", current_value: 1 },
+      [{ profile_id: 99, role: "owner", display_order: 0 }],
+    ),
+  ).toEqual({ success: false, error: "Unable to create vehicle. Please try again." });
+
+  await more("Activa", "Edit");
+  await page.getByRole("combobox", { name: "Vehicle type" }).click();
+  await page.getByRole("option", { name: "Commercial vehicle" }).click();
+  await page.getByRole("dialog", { name: "Edit commercial vehicle" }).waitFor();
+  await save("Vehicle updated.");
+  await page.getByRole("tab", { name: "Commercial (1)" }).click();
+  await more("Activa", "Delete");
+  await text("Delete Activa? This cannot be undone.").waitFor();
+  await button("Delete").click();
+  await text("Vehicle deleted.").waitFor();
+  await text("No vehicles match your filter").waitFor();
+  const { vehicles } = await app.call<{ vehicles: VehicleEntry[] }>(
+    "otherAssets.vehicles.assets.listVehicles",
+  );
+  expect(vehicles.map(({ vehicle }) => vehicle.display_name)).toEqual(["Honda City"]);
+});
+
+test("silver shows by its form and as silver", async () => {
+  await page.getByRole("tab", { name: "Gold & Silver" }).click();
+  await text("Jewellery · 10.50 g").waitFor();
+  await add("Silver coins & bars", "Add silver coins & bars");
+  await fill({ "Display name": "Coins", "Current value": "5000" });
+  await pick("Asha Rao");
+  await save("Silver coins & bars added.");
+  for (const chip of ["All (2)", "Jewellery (1)", "Coins & bars (1)", "Silver (1)"])
+    await page.getByRole("tab", { name: chip, exact: true }).waitFor();
+  await button("Wedding set").click();
+  await dialog().getByText("10.5 g", { exact: true }).waitFor();
+  await dialog().getByRole("button", { name: "Close" }).click();
+});
