@@ -15,6 +15,11 @@ const PAPERS: Record<string, Record<string, Paper>> = {
       from: "Written down by Savitri Rao",
       entries: { Since: "1887" },
     },
+    "Deposit receipt.pdf": {
+      title: "Fixed Deposit Receipt",
+      from: "HDFC Bank, Jayanagar",
+      entries: { Number: "50301142057", Principal: "Rs 1,00,000", "Matures on": "1 January 2026" },
+    },
   },
   "Health Insurance": {
     "Family floater 2025.pdf": {
