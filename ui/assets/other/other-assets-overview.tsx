@@ -46,7 +46,7 @@ const DIALOGS = {
 
 export function OtherAssetsOverview() {
   const read = useRecordLists(allKinds);
-  const { lists, problems, isLoading, selection } = read;
+  const { lists, unread, problems, isLoading, selection } = read;
   const [adding, setAdding] = useState<AddOffer<AllKinds> | null>(null);
   const navigate = useNavigate();
   const { isDataHidden } = usePrivacy();
@@ -60,7 +60,7 @@ export function OtherAssetsOverview() {
   const all = Object.values(worths).flat();
   const isFirstReading = isLoading && Object.keys(lists).length === 0;
   // A sum without one of its lists would be a wrong one.
-  const isKnown = problems.length === 0;
+  const isKnown = CATEGORIES.every(({ id }) => lists[id] && !unread[id]);
   const isNothingThere = isKnown && Object.values(lists).every((rows) => rows.length === 0);
   const isNothingWorth = isKnown && !selection.isNothingSelected && sumCurrentValue(all) === 0;
   const Dialog = adding && DIALOGS[adding.list];

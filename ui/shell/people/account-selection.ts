@@ -28,6 +28,7 @@ export interface AccountSelection<Option extends Account> {
   /**
    * Which records show, by the ids that an account's entry lists. All do while every account is
    * selected or none is on offer: a summary that failed arrives as an empty one and must hide nothing.
+   * Among several summaries it is the one of which no account lists anything.
    */
   shows(idsOf: (account: Option) => readonly number[]): (id: number) => boolean;
 }
@@ -74,7 +75,9 @@ export function shownRecords<Option extends Account>(
   idsOf: (account: Option) => readonly number[],
 ): (id: number) => boolean {
   const chosen = accounts.filter(({ identifier }) => selected.includes(identifier));
-  if (chosen.length === accounts.length) return () => true;
+  const isSummaryMissing = accounts.every((account) => idsOf(account).length === 0);
+  if (chosen.length === accounts.length || (chosen.length > 0 && isSummaryMissing))
+    return () => true;
   const ids = new Set(chosen.flatMap(idsOf));
   return (id) => ids.has(id);
 }

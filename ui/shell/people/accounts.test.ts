@@ -82,7 +82,7 @@ test.each([
 });
 
 test("only a choice among the accounts hides records", () => {
-  const held = { a: [1], b: [2, 3] };
+  const held = { a: [1], b: [2, 3], unread: [], "unread too": [] };
   const shown = (offered: (keyof typeof held)[], selected: string[]) => {
     const state = { accounts: offered.map((identifier) => ({ identifier })), selected };
     // Record 4 is newer than the summary.
@@ -92,4 +92,6 @@ test("only a choice among the accounts hides records", () => {
   expect(shown(["a", "b"], [])).toEqual([]);
   expect(shown(["a", "b"], ["b", "a"])).toEqual([1, 2, 3, 4]);
   expect(shown([], [])).toEqual([1, 2, 3, 4]);
+  expect(shown(["unread", "unread too"], ["unread"])).toEqual([1, 2, 3, 4]);
+  expect(shown(["unread", "unread too"], [])).toEqual([]);
 });
