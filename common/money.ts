@@ -60,6 +60,17 @@ export function percentOf(part: number, whole: number): number {
   return DecimalMath.multiply(DecimalMath.divide(part, whole), 100);
 }
 
+/** Null for an amount that is missing, unreadable, zero or negative. */
+export function positiveAmount(value: number | null | undefined): number | null {
+  return value != null && Number.isFinite(value) && value > 0 ? value : null;
+}
+
+/** Adds up the positive amounts and tells how many there were. */
+export function sumPositive(amounts: (number | null)[]): { total: number; count: number } {
+  const positive = amounts.flatMap((amount) => positiveAmount(amount) ?? []);
+  return { total: positive.reduce((total, amount) => total + amount, 0), count: positive.length };
+}
+
 export function roundRupees(value: Decimal): number {
   return toNumber(value.round(0, Decimal.roundHalfUp));
 }

@@ -1,6 +1,7 @@
 /** What the household's deposits are worth on a day, from the records as they are stored. */
 import { differenceInCalendarDays, startOfDay } from "date-fns";
 import { parseIsoDateOnly } from "../dates";
+import { positiveAmount } from "../money";
 import type { FixedDeposit, RecurringDeposit, SavingsAccount } from "../records/deposits";
 import {
   calculateFdInterest,
@@ -43,10 +44,6 @@ export interface DepositsPageSummary {
 
 type Maturing = Pick<FixedDeposit, "maturity_date">;
 type StoredTenure = Pick<FixedDeposit, "tenure_years" | "tenure_months" | "tenure_days">;
-
-export function positiveAmount(value: number | null | undefined): number | null {
-  return value != null && Number.isFinite(value) && value > 0 ? value : null;
-}
 
 export function parseFdPayout(value: string | null | undefined): PayoutType | "unknown" {
   return PAYOUT_TYPES.find((payout) => payout === value) ?? "unknown";

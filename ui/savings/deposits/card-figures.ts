@@ -6,11 +6,11 @@ import {
   isFdMatured,
   isFdMaturingWithinDays,
   parseFdPayout,
-  positiveAmount,
   resolveFdDepositContribution,
   resolveRdDepositContribution,
   scheduleStoredRd,
 } from "../../../common/deposit-interest/stored-deposits";
+import { positiveAmount } from "../../../common/money";
 import type {
   FixedDeposit,
   RecurringDeposit,

@@ -4,8 +4,8 @@ import type { ReactNode } from "react";
 import {
   daysUntilFdMaturity,
   parseFdPayout,
-  positiveAmount,
 } from "../../../common/deposit-interest/stored-deposits";
+import { positiveAmount } from "../../../common/money";
 import type { FixedDeposit, RecurringDeposit } from "../../../common/records/deposits";
 import type { EntityLink } from "../../../common/records/household";
 import { counted } from "../../../common/text";
