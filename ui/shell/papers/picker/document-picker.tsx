@@ -147,7 +147,7 @@ const middle = { m: "auto" };
 const box = ({ palette, custom }: Theme) => ({
   display: "flex",
   flexDirection: "column",
-  height: "min(380px, 45vh)",
+  height: "clamp(160px, 100vh - 420px, 380px)",
   overflowY: "auto",
   border: `1px solid ${palette.divider}`,
   borderRadius: custom.borderRadius.lg,

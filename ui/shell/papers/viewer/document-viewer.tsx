@@ -224,7 +224,7 @@ const panes = {
   flex: 1,
   minHeight: 0,
   display: "grid",
-  gridTemplateColumns: "minmax(200px, 280px) minmax(0, 1fr)",
+  gridTemplateColumns: { xs: "220px minmax(0, 1fr)", md: "280px minmax(0, 1fr)" },
   borderTop: 1,
   borderColor: "divider",
 };
@@ -233,6 +233,7 @@ const actions = ({ palette }: Theme) => ({
   display: "flex",
   flexWrap: "wrap",
   alignItems: "center",
+  justifyContent: "flex-end",
   gap: 1,
   px: 2,
   py: 1.5,
