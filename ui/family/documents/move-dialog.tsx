@@ -1,21 +1,15 @@
 /** Moves a document to another folder, or out of all of them. Shown only while it is open. */
 import Autocomplete from "@mui/material/Autocomplete";
-import Button from "@mui/material/Button";
-import CircularProgress from "@mui/material/CircularProgress";
-import Dialog from "@mui/material/Dialog";
-import DialogActions from "@mui/material/DialogActions";
-import DialogContent from "@mui/material/DialogContent";
-import DialogTitle from "@mui/material/DialogTitle";
 import Typography from "@mui/material/Typography";
-import { useId, useState } from "react";
+import { useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import type { VaultDocument, VaultFolder } from "../../../common/records/documents";
 import { FormTextField } from "../../shell/fields/form-field";
-import { useFocusAfter } from "../../shell/focus-return";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { documentsService } from "../../shell/papers/documents-service";
 import { sortVaultFolders } from "../../shell/papers/vault-list";
 import { useSnackbar } from "../../shell/snackbar";
+import { WorkDialog } from "../../shell/work-dialog";
 
 /** The vault outside any folder. */
 export const ROOT_LABEL = "Documents";
@@ -43,8 +37,6 @@ export function MoveVaultDocumentDialog(props: MoveVaultDocumentDialogProps) {
   const [isMoving, setMoving] = useState(false);
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
-  const moveButton = useFocusAfter<HTMLButtonElement>(isMoving);
-  const titleId = useId();
 
   const places: Place[] = [
     ROOT,
@@ -72,54 +64,41 @@ export function MoveVaultDocumentDialog(props: MoveVaultDocumentDialogProps) {
   };
 
   return (
-    <Dialog
-      open
-      onClose={isMoving ? undefined : onClose}
-      aria-labelledby={titleId}
-      slotProps={{ paper: { sx: { width: 440 } } }}
+    <WorkDialog
+      title="Move document"
+      width={440}
+      action="Move"
+      canBegin={Boolean(target)}
+      isWorking={isMoving}
+      onBegin={() => target && move(target)}
+      onClose={onClose}
     >
-      <DialogTitle id={titleId}>Move document</DialogTitle>
-      <DialogContent sx={{ display: "grid", gap: 2.5 }}>
-        <Typography variant="body2" sx={{ overflowWrap: "anywhere" }}>
-          {document.originalFilename}
-        </Typography>
-        <FormTextField
-          label="From"
-          value={from.label}
-          slotProps={{ htmlInput: { readOnly: true, "aria-label": "From folder" } }}
-        />
-        <Autocomplete
-          options={targets}
-          value={target}
-          onChange={(_, chosen) => setTarget(chosen)}
-          disabled={isMoving || targets.length === 0}
-          renderInput={(field) => (
-            <FormTextField
-              {...field}
-              label="To"
-              placeholder="Search folders…"
-              autoFocus
-              helperText={
-                targets.length === 0 &&
-                "Create a folder first to move this document out of Documents."
-              }
-            />
-          )}
-        />
-      </DialogContent>
-      <DialogActions>
-        <Button variant="text" disabled={isMoving} onClick={onClose}>
-          Cancel
-        </Button>
-        <Button
-          ref={moveButton}
-          variant="contained"
-          disabled={!target || isMoving}
-          onClick={() => target && move(target)}
-        >
-          {isMoving ? <CircularProgress size={20} color="inherit" aria-label="Moving" /> : "Move"}
-        </Button>
-      </DialogActions>
-    </Dialog>
+      <Typography variant="body2" sx={{ overflowWrap: "anywhere" }}>
+        {document.originalFilename}
+      </Typography>
+      <FormTextField
+        label="From"
+        value={from.label}
+        slotProps={{ htmlInput: { readOnly: true, "aria-label": "From folder" } }}
+      />
+      <Autocomplete
+        options={targets}
+        value={target}
+        onChange={(_, chosen) => setTarget(chosen)}
+        disabled={targets.length === 0}
+        renderInput={(field) => (
+          <FormTextField
+            {...field}
+            label="To"
+            placeholder="Search folders…"
+            autoFocus
+            helperText={
+              targets.length === 0 &&
+              "Create a folder first to move this document out of Documents."
+            }
+          />
+        )}
+      />
+    </WorkDialog>
   );
 }

@@ -1,11 +1,5 @@
 /** Asks for a folder's name, for a new folder or another name. Shown only while it is open. */
-import Button from "@mui/material/Button";
-import CircularProgress from "@mui/material/CircularProgress";
-import Dialog from "@mui/material/Dialog";
-import DialogActions from "@mui/material/DialogActions";
-import DialogContent from "@mui/material/DialogContent";
-import DialogTitle from "@mui/material/DialogTitle";
-import { type FormEvent, useId, useState } from "react";
+import { useState } from "react";
 import { isWriteBlocked, type WriteBlockedReply } from "../../../common/bridge/write-blocked";
 import { FOLDER_NAME_TAKEN, type VaultFolder } from "../../../common/records/documents";
 import type { RecordResult } from "../../../common/records/results";
@@ -14,6 +8,7 @@ import { FormTextField } from "../fields/form-field";
 import { useFocusAfter } from "../focus-return";
 import { useLatestAnswer } from "../latest-answer";
 import { useSnackbar } from "../snackbar";
+import { WorkDialog } from "../work-dialog";
 import { documentsService } from "./documents-service";
 
 interface FolderNameDialogProps {
@@ -39,10 +34,8 @@ export function FolderNameDialog(props: FolderNameDialogProps) {
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
   const field = useFocusAfter<HTMLInputElement>(isSaving);
-  const titleId = useId();
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
+  const begin = () => {
     const stored = toTitleCase(name);
     if (!stored || isSaving) return;
     setProblem("");
@@ -69,36 +62,31 @@ export function FolderNameDialog(props: FolderNameDialogProps) {
   };
 
   return (
-    <Dialog
-      open
-      onClose={isSaving ? undefined : onClose}
-      aria-labelledby={titleId}
-      slotProps={{ paper: { component: "form", onSubmit: submit, sx: { width: 400 } } }}
+    <WorkDialog
+      title={title}
+      width={400}
+      action={action}
+      canBegin={Boolean(name.trim())}
+      isWorking={isSaving}
+      onBegin={begin}
+      onClose={onClose}
     >
-      <DialogTitle id={titleId}>{title}</DialogTitle>
-      <DialogContent>
-        <FormTextField
-          label="Folder name"
-          autoFocus
-          disabled={isSaving}
-          inputRef={field}
-          value={name}
-          onChange={(event) => setName(event.target.value)}
-          error={Boolean(problem)}
-          helperText={problem || " "}
-          slotProps={{ formHelperText: { role: "alert" } }}
-          sx={{ mt: 1 }}
-        />
-      </DialogContent>
-      <DialogActions>
-        <Button variant="text" disabled={isSaving} onClick={onClose}>
-          Cancel
-        </Button>
-        <Button type="submit" variant="contained" disabled={isSaving || !name.trim()}>
-          {isSaving ? <CircularProgress size={20} color="inherit" aria-label={action} /> : action}
-        </Button>
-      </DialogActions>
-    </Dialog>
+      <FormTextField
+        label="Folder name"
+        autoFocus
+        inputRef={field}
+        value={name}
+        onChange={(event) => setName(event.target.value)}
+        onKeyDown={({ key, nativeEvent }) =>
+          // Some keyboards also end a word with it.
+          key === "Enter" && !nativeEvent.isComposing && begin()
+        }
+        error={Boolean(problem)}
+        helperText={problem || " "}
+        slotProps={{ formHelperText: { role: "alert" } }}
+        sx={{ mt: 1 }}
+      />
+    </WorkDialog>
   );
 }
 

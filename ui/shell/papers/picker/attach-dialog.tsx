@@ -1,20 +1,12 @@
 /** Attaches documents of the vault to a record. Shown only while it is open. */
-import Button from "@mui/material/Button";
-import CircularProgress from "@mui/material/CircularProgress";
-import Dialog from "@mui/material/Dialog";
-import DialogActions from "@mui/material/DialogActions";
-import DialogContent from "@mui/material/DialogContent";
-import DialogTitle from "@mui/material/DialogTitle";
-import IconButton from "@mui/material/IconButton";
-import { useId, useState } from "react";
+import { useState } from "react";
 import { isWriteBlocked } from "../../../../common/bridge/write-blocked";
 import type { EntityTableName } from "../../../../common/records/documents";
 import { track } from "../../analytics";
 import { desktopBridge } from "../../bridge/desktop-shell";
 import { logger } from "../../bridge/logger";
-import { useFocusAfter } from "../../focus-return";
-import { MinimalistIcon } from "../../icons";
 import { useSnackbar } from "../../snackbar";
+import { WorkDialog } from "../../work-dialog";
 import { VaultDocumentPicker } from "./document-picker";
 
 const FAILURE = "Could not attach documents.";
@@ -36,8 +28,6 @@ export function AttachVaultDocumentsDialog(props: AttachVaultDocumentsDialogProp
   const [selectedIds, select] = useState<readonly string[]>([]);
   const [isAttaching, setAttaching] = useState(false);
   const { showSnackbar } = useSnackbar();
-  const attachButton = useFocusAfter<HTMLButtonElement>(isAttaching);
-  const titleId = useId();
 
   const fail = (reason: string, detail: unknown) => {
     logger.error("attachToEntity failed", detail);
@@ -66,44 +56,21 @@ export function AttachVaultDocumentsDialog(props: AttachVaultDocumentsDialogProp
   };
 
   return (
-    <Dialog
-      open
-      onClose={isAttaching ? undefined : onClose}
-      aria-labelledby={titleId}
-      slotProps={{ paper: { sx: { width: "100%", maxWidth: 640 } } }}
+    <WorkDialog
+      title={`Attach documents from Vault to ${entityTitle}`}
+      width={640}
+      hasCloseButton
+      action={selectedIds.length > 0 ? `Attach (${selectedIds.length})` : "Attach"}
+      canBegin={selectedIds.length > 0}
+      isWorking={isAttaching}
+      onBegin={attach}
+      onClose={onClose}
     >
-      <DialogTitle id={titleId} sx={{ pr: 7, overflowWrap: "anywhere" }}>
-        Attach documents from Vault to {entityTitle}
-      </DialogTitle>
-      <IconButton
-        aria-label="Close"
-        disabled={isAttaching}
-        onClick={onClose}
-        sx={{ position: "absolute", top: 16, right: 16 }}
-      >
-        <MinimalistIcon name="x" />
-      </IconButton>
-      <DialogContent inert={isAttaching}>
-        <VaultDocumentPicker
-          alreadyLinkedDocumentIds={props.alreadyLinkedDocumentIds}
-          selectedIds={selectedIds}
-          onSelectedIdsChange={select}
-        />
-      </DialogContent>
-      <DialogActions>
-        <Button variant="text" disabled={isAttaching} onClick={onClose}>
-          Cancel
-        </Button>
-        <Button
-          ref={attachButton}
-          variant="contained"
-          disabled={isAttaching || selectedIds.length === 0}
-          onClick={attach}
-        >
-          {isAttaching && <CircularProgress size={20} color="inherit" aria-label="Attaching" />}
-          {!isAttaching && (selectedIds.length ? `Attach (${selectedIds.length})` : "Attach")}
-        </Button>
-      </DialogActions>
-    </Dialog>
+      <VaultDocumentPicker
+        alreadyLinkedDocumentIds={props.alreadyLinkedDocumentIds}
+        selectedIds={selectedIds}
+        onSelectedIdsChange={select}
+      />
+    </WorkDialog>
   );
 }
