@@ -7,7 +7,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
-import type { PortalDataReadyOutcome } from "../common/records/portals";
+import type { PortalDataReadyOutcome, PortalProvider } from "../common/records/portals";
 import { NET_WORTH_WELCOME_TOUR_ID } from "../common/tours";
 import type { CaptureName, Directions } from "../core/directions";
 import type { EventPayloads } from "../core/notices/event-broadcaster";
@@ -17,6 +17,7 @@ import { HOUSEHOLD_DAY } from "../standins/household/fill";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
 import { startCore, warmUp } from "./core-process";
 import { type Direct, directing } from "./directing";
+import { pageOfPortal } from "./portal-sign-in";
 import {
   copyComputer,
   copyPreparedVault,
@@ -69,6 +70,7 @@ export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
     ...(options.computerName && { ZELVANTI_COMPUTER_NAME: options.computerName }),
     ZELVANTI_OS: options.osName ?? copyOf?.settings.ZELVANTI_OS ?? "win32",
     ZELVANTI_OPENED_LINKS: join(dataFolder, "opened-links.txt"),
+    ZELVANTI_PORTAL_PATIENCE: "100",
     ...options.settings,
   });
   try {
@@ -256,6 +258,11 @@ export class RunningApp {
     await this.world.google.consent(address, answer);
   }
   private answeredLinks = 0;
+
+  /** What somebody sees in this portal's window; `signIn` there goes through its login. */
+  portal(provider: PortalProvider): Promise<Page> {
+    return this.waitFor(() => this.browser && pageOfPortal(this.browser, provider));
+  }
 
   /** Ends the application as a person would, and answers its exit status. */
   async quit(): Promise<number | null> {

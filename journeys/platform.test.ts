@@ -237,10 +237,14 @@ test("a portal keeps to itself: own user agent, hidden page script, cookies gone
   await expect.poll(() => heard).toContainEqual(["here", "/popup", "undefined"]);
   expect(heard.filter(([, path]) => path === "/popup")).toHaveLength(1);
 
-  await portal.cover("One moment …");
-  expect(await portal.run("document.getElementById('zelvanti-cover').textContent")).toBe(
-    "One moment …",
-  );
+  const loaded_ = new Promise((resolve) => portal.on("page-loaded", resolve));
+  await portal.cover({ label: "One moment", status: " …" });
+  await portal.load(`${siteUrl}/frame`);
+  await loaded_;
+  const covered = "document.getElementById('zelvanti-cover')?.textContent";
+  await expect.poll(() => portal.run(covered)).toBe("One moment …");
+  await portal.cover(null);
+  expect(await portal.run(covered)).toBeUndefined();
   await portal.close();
   expect(portal.isDestroyed()).toBe(true);
 

@@ -6,11 +6,13 @@ import {
   type GoogleDoubleOptions,
   startGoogleDouble,
 } from "./google/google-double";
+import { type PortalsDouble, startPortalsDouble } from "./portals/portals-double";
 
 export interface OutsideWorld {
   google: GoogleDouble;
   dataService: DataServiceDouble;
   analytics: AnalyticsDouble;
+  portals: PortalsDouble;
   settings: Record<string, string>;
   close(): Promise<void>;
 }
@@ -26,24 +28,28 @@ export async function startOutsideWorld(options: OutsideWorldOptions = {}): Prom
   const begins = today?.includes("T") ? today : `${today}T12:00`;
   const ahead = today ? new Date(begins).getTime() - Date.now() : 0;
   const now = () => Date.now() + ahead;
-  const [google, dataService, analytics] = await Promise.all([
+  const [google, dataService, analytics, portals] = await Promise.all([
     startGoogleDouble({ now, ...accounts }),
     startDataServiceDouble({ now }),
     startAnalyticsDouble(),
+    startPortalsDouble(),
   ]);
   return {
     google,
     dataService,
     analytics,
+    portals,
     settings: {
       ...google.settings(),
       ...dataService.settings(),
+      ...portals.settings(),
       ZELVANTI_ANALYTICS_URL: analytics.url,
       ZELVANTI_ANALYTICS_KEY: "stand-in",
       ZELVANTI_CLOCK_AHEAD: String(ahead),
     },
     close: async () => {
-      await Promise.all([google.close(), dataService.close(), analytics.close()]);
+      const doubles = [google, dataService, analytics, portals];
+      await Promise.all(doubles.map((double) => double.close()));
     },
   };
 }

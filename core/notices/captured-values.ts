@@ -27,3 +27,9 @@ export function toIsoDateOrNull(value: unknown): string | null {
   const [date = ""] = toTextOrNull(value)?.split("T") ?? [];
   return isIsoDate(date) ? date : null;
 }
+
+/** 123456 of "Rs. 1,23,456.00": a point right behind a letter belongs to the word. */
+export function firstNumberIn(text: string | null | undefined): number | null {
+  const [found] = /-?(\d[\d,]*(\.\d+)?|(?<!\p{L})\.\d+)/u.exec(text ?? "") ?? [];
+  return found ? Number(found.replaceAll(",", "")) : null;
+}

@@ -152,16 +152,32 @@ export interface AppWindow {
 export interface PortalOptions {
   url: string;
   title: string;
+  /** Of the page, not of the window around it. It opens over the middle of the main window. */
   width: number;
   height: number;
   userAgent?: string;
+  /** Lies over the page from the first moment. */
+  cover?: PortalCover;
   /**
    * Runs in every page and in its frames of the same site, before their own scripts, in a world that
    * these can't see. It finds one function there, `portal.send(channel, ...args)`, for plain values,
    * and nothing else of the application.
    */
   pageScript?: string;
-  onMessage?: (channel: string, args: unknown[]) => void;
+  onMessage?: (channel: string, args: unknown[], from: PortalSender) => void;
+}
+
+/** Says where a message comes from, whatever the page there would like to be. */
+export interface PortalSender {
+  readonly origin: string;
+  /** False in frames and pop-ups. */
+  readonly isMainPage: boolean;
+}
+
+/** What people read while they wait. */
+export interface PortalCover {
+  label: string;
+  status: string;
 }
 
 export interface PortalFrame {
@@ -170,14 +186,21 @@ export interface PortalFrame {
   readonly url: string;
 }
 
+/** Its events tell of the main page and its frames, not of pop-ups. */
 export interface PortalWindow {
+  /** Never fails; "load-failed" tells. */
   load(url: string): Promise<void>;
   url(): string;
-  /** Runs a script in the page itself, or in one of its frames, and answers its value. */
+  /**
+   * Runs a script beside the page, or beside one of its frames, and answers its value. It shares only
+   * the elements with the page, which can neither read nor bend it.
+   */
   run<T>(script: string, frameId?: string): Promise<T>;
+  /** Runs it among the page's own scripts, for what only these have. It must hold no secret. */
+  runInPage<T>(script: string): Promise<T>;
   frames(): PortalFrame[];
-  /** Covers the page with a plain text while it loads; null takes the cover away. */
-  cover(text: string | null): Promise<void>;
+  /** Lays a sheet over the page, also over those that follow; null takes it away. */
+  cover(cover: PortalCover | null): Promise<void>;
   focus(): Promise<void>;
   close(): Promise<void>;
   isDestroyed(): boolean;

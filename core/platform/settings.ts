@@ -28,6 +28,10 @@ const SETTINGS = {
   ZELVANTI_CDSL_URL: "the login page of the depository CDSL, in place of its own",
   ZELVANTI_NSDL_URL: "the login page of the depository NSDL, in place of its own",
   ZELVANTI_EPFO_URL: "the login page of the provident fund's portal, in place of its own",
+  ZELVANTI_PORTAL_PATIENCE:
+    "how many times longer than usual a development start waits for the portals' pages",
+  ZELVANTI_PORTAL_DUMPS:
+    '"1" lets a development start write the portals\' pages, holdings and all, to files in its data folder',
   ZELVANTI_DEVICE_UNLOCK: "the device-unlock program of a development start",
   ZELVANTI_ANALYTICS_URL: "where usage events go",
   ZELVANTI_ANALYTICS_KEY: "the application's key there; empty turns usage events off",
@@ -54,10 +58,14 @@ const PORTALS: Record<PortalProvider, [SettingName, address: string]> = {
   epfo: ["ZELVANTI_EPFO_URL", "https://passbook.epfindia.gov.in/MemberPassBook/login"],
 };
 
-/** The page on which people sign in there; saved logins name it too. */
+/** The public page on which people sign in there; saved logins name it. */
 export function portalAddress(provider: PortalProvider): string {
-  const [name, address] = PORTALS[provider];
-  return setting(name) ?? address;
+  return PORTALS[provider][1];
+}
+
+/** Where its window opens: on that page, unless a setting puts another in its place. */
+export function portalWindowAddress(provider: PortalProvider): string {
+  return setting(PORTALS[provider][0]) ?? portalAddress(provider);
 }
 
 /** Names the data folder to a start that gets no variables of ours, as one by a link. */

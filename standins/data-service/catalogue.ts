@@ -180,6 +180,8 @@ export const STOCKS: StockRecord[] = [
   share("INE321W25015", 372.8, 371.95, "Brigade Road Offices Trust"),
   share("INF303S01AB4", 268.42, 266.9, "Sahyadri Index ETF"),
   share("INF202K01AG7", 78.64, 78.11, "Kaveri Gold ETF"),
+  share("INE901A01016", 1510, 1500, "Tungabhadra Mills Limited"),
+  share("INF902K01020", 260, undefined, "Nilgiri Nifty ETF"),
   share("IN0020200195", 9120, 9085.5, "Sovereign Gold Bond 2028"),
 ];
 

@@ -1,4 +1,5 @@
 /** The page on which a person chooses an account and grants or refuses each permission. */
+import { escapeHtml } from "../html";
 import { type Account, SCOPES } from "./accounts";
 
 export function consentPage(people: Account[], query: URLSearchParams): string {
@@ -61,8 +62,4 @@ function page(title: string, body: string): string {
   footer { color: #5f6368; font-size: 13px; margin-top: 24px }
 </style>
 <main><h1>${title}</h1>${body}<footer>A local double of Google's sign-in. Nothing leaves this computer.</footer></main></html>`;
-}
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
 }

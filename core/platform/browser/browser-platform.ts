@@ -232,7 +232,7 @@ class BrowserWindows implements Windows {
   openPortal: Windows["openPortal"] = async (options) => {
     const browser = (await this.browser)?.browser();
     if (!browser) throw new Error("A portal needs the main window to be open");
-    return openPortalWindow(browser, options);
+    return openPortalWindow(browser, options, (await this.open_[0]?.place()) ?? null);
   };
 
   async end(): Promise<void> {

@@ -18,6 +18,7 @@ import {
   START_NAME,
   type StartValues,
 } from "./messages";
+import type { Place } from "./portal-window";
 
 /** What the platform has been told to do with what its windows ask. */
 export interface WindowHandlers {
@@ -300,6 +301,15 @@ export class MainWindow implements AppWindow {
     const { windowId } = this;
     const { bounds } = await this.session.send("Browser.getWindowBounds", { windowId });
     return bounds.windowState ?? "normal";
+  }
+
+  /** Null when it lies nowhere in particular. */
+  async place(): Promise<Place | null> {
+    if (this.destroyed) return null;
+    const { windowId } = this;
+    const { bounds } = await this.session.send("Browser.getWindowBounds", { windowId });
+    const { left = 0, top = 0, width = 0, height = 0 } = bounds;
+    return bounds.windowState === "minimized" ? null : { left, top, width, height };
   }
 
   /** The browser only changes between two special states by way of the normal one. */

@@ -3,12 +3,15 @@
  * page script runs in a world that the site can't see, and can do nothing but send messages.
  */
 import type { Browser, BrowserContext, CDPSession, Frame, Page } from "playwright-core";
-import type { PortalFrame, PortalOptions, PortalWindow } from "../platform";
+import type { PortalCover, PortalFrame, PortalOptions, PortalWindow } from "../platform";
 import { hasDisplay } from "./browser";
 import { Listeners } from "./listeners";
+import { coverScript } from "./portal-cover";
 
 const WORLD = "zelvanti-portal";
 const SEND_NAME = "__portalSend";
+
+type Message = [channel: string, args: unknown[], origin: string, isFrame: boolean];
 
 /** Gives the page script its one function, and runs it once in each document. */
 function wrapPageScript(pageScript: string): string {
@@ -16,29 +19,26 @@ function wrapPageScript(pageScript: string): string {
     if (globalThis.portal) return;
     const send = globalThis[${JSON.stringify(SEND_NAME)}];
     globalThis.portal = Object.freeze({
-      send: (channel, ...args) => send(JSON.stringify([String(channel), args])),
+      send: (channel, ...args) =>
+        send(JSON.stringify([String(channel), args, location.origin, window !== top])),
     });
     ${pageScript}
   })();`;
 }
 
-const COVER_ID = "zelvanti-cover";
+/** Where a window lies on the screen. */
+export interface Place {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
 
-/** Lays a plain sheet with a sentence over the page, or takes it away. */
-const COVER_SCRIPT = `(text) => {
-  document.getElementById(${JSON.stringify(COVER_ID)})?.remove();
-  if (text === null || !document.documentElement) return;
-  const sheet = document.createElement("div");
-  sheet.id = ${JSON.stringify(COVER_ID)};
-  sheet.textContent = text;
-  sheet.style.cssText = "all:initial;position:fixed;inset:0;z-index:2147483647;display:flex;" +
-    "align-items:center;justify-content:center;background:#fff;color:#334155;font:16px system-ui";
-  document.documentElement.append(sheet);
-}`;
-
+/** `over` is the window above whose middle it opens. */
 export async function openPortalWindow(
   browser: Browser,
   options: PortalOptions,
+  over: Place | null,
 ): Promise<PortalWindow> {
   const context = await browser.newContext({
     viewport: null,
@@ -46,7 +46,7 @@ export async function openPortalWindow(
   });
   const portal = new BrowserPortal(context, options);
   try {
-    await portal.start();
+    await portal.start(over);
   } catch (error) {
     await context.close();
     throw error;
@@ -58,30 +58,70 @@ class BrowserPortal implements PortalWindow {
   private readonly listeners = new Listeners();
   readonly on = this.listeners.on;
   private readonly prepared = new WeakMap<Page, Promise<CDPSession>>();
-  private readonly frameIds = new WeakMap<Frame, string>();
-  private framesSeen = 0;
-  private main: Page | null = null;
-  private coverText: string | null = null;
+  /** The main page's own frames, without itself. */
+  private readonly inner = new Map<string, PortalFrame>();
+  private main!: Page;
+  private session!: CDPSession;
+  private mainFrame = "";
+  private covering: PortalCover | null;
   private destroyed = false;
 
   constructor(
     private readonly context: BrowserContext,
     private readonly options: PortalOptions,
-  ) {}
+  ) {
+    this.covering = options.cover ?? null;
+    if (options.onMessage) this.on("message", options.onMessage);
+  }
 
-  async start(): Promise<void> {
-    this.on("message", (payload: string) => {
-      const [channel, args] = JSON.parse(payload) as [string, unknown[]];
-      this.options.onMessage?.(channel, args);
-    });
+  async start(over: Place | null): Promise<void> {
     this.context.on("page", (page) => void this.prepare(page).catch(() => {}));
     this.main = await this.context.newPage();
     this.main.on("close", () => void this.close());
-    const session = await this.prepare(this.main);
-    const { windowId } = await session.send("Browser.getWindowForTarget");
-    const { width, height } = this.options;
-    await session.send("Browser.setWindowBounds", { windowId, bounds: { width, height } });
+    this.session = await this.prepare(this.main);
+    await this.watchFrames();
+    await this.place(over);
+    await this.cover(this.covering);
     void this.load(this.options.url);
+  }
+
+  private async place(over: Place | null): Promise<void> {
+    const { session } = this;
+    const { windowId, bounds } = await session.send("Browser.getWindowForTarget");
+    const inner = await this.run<[number, number]>("[innerWidth, innerHeight]");
+    const width = this.options.width + Math.max(0, (bounds.width ?? 0) - inner[0]);
+    const height = this.options.height + Math.max(0, (bounds.height ?? 0) - inner[1]);
+    const middle = over && {
+      left: Math.floor(over.left + (over.width - width) / 2),
+      top: Math.floor(over.top + (over.height - height) / 2),
+    };
+    await session.send("Browser.setWindowBounds", {
+      windowId,
+      bounds: { width, height, ...middle },
+    });
+  }
+
+  /** The library tells when a frame has another address, but not when that has finished loading. */
+  private async watchFrames(): Promise<void> {
+    const { session, inner } = this;
+    const { frameTree } = await session.send("Page.getFrameTree");
+    this.mainFrame = frameTree.frame.id;
+    session.on("Page.frameNavigated", ({ frame: { id, parentId, name = "", url } }) => {
+      if (parentId) inner.set(id, { id, name, url });
+      else if (this.covering) void this.cover(this.covering).catch(() => {});
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      const frame = inner.get(frameId);
+      if (frame) inner.set(frameId, { ...frame, url });
+    });
+    session.on("Page.frameDetached", ({ frameId }) => void inner.delete(frameId));
+    session.on("Page.lifecycleEvent", ({ frameId, name }) => {
+      const frame = inner.get(frameId);
+      if (name === "load" && frame && !isErrorPage(frame.url))
+        this.listeners.emit("frame-loaded", frame);
+    });
+    await session.send("Page.enable");
+    await session.send("Page.setLifecycleEventsEnabled", { enabled: true });
   }
 
   /** Every page of the portal, pop-ups too, gets the same treatment, once. */
@@ -93,10 +133,11 @@ class BrowserPortal implements PortalWindow {
 
   private async prepareOnce(page: Page): Promise<CDPSession> {
     page.on("load", () => {
-      if (!isErrorPage(page.url())) this.listeners.emit("page-loaded", page.url());
+      if (page === this.main && !isErrorPage(page.url()))
+        this.listeners.emit("page-loaded", page.url());
     });
-    page.on("framenavigated", (frame) => void this.follow(page, frame));
     page.on("requestfailed", (request) => {
+      if (page !== this.main) return;
       const failure = request.failure()?.errorText ?? "failed";
       const left = failure === "net::ERR_ABORTED";
       if (request.isNavigationRequest() && !request.frame().parentFrame() && !left)
@@ -105,18 +146,21 @@ class BrowserPortal implements PortalWindow {
     // Whoever sits before the portal answers its questions; unheard ones would be answered with "no".
     if (hasDisplay()) page.on("dialog", () => {});
     const session = await this.context.newCDPSession(page);
-    await this.installPageScript(session);
+    await this.installPageScript(session, page);
     await this.keepDownloads(session);
     // A pop-up may have begun to load before it was announced.
     await Promise.all(page.frames().map((frame) => this.runPageScript(session, frame)));
     return session;
   }
 
-  private async installPageScript(session: CDPSession): Promise<void> {
+  private async installPageScript(session: CDPSession, page: Page): Promise<void> {
     const { pageScript } = this.options;
     if (!pageScript) return;
     session.on("Runtime.bindingCalled", ({ name, payload }) => {
-      if (name === SEND_NAME) this.listeners.emit("message", payload);
+      if (name !== SEND_NAME) return;
+      const [channel, args, origin, isFrame] = JSON.parse(payload) as Message;
+      const isMainPage = page === this.main && !isFrame;
+      this.listeners.emit("message", channel, args, { origin, isMainPage });
     });
     await Promise.all([
       session.send("Runtime.enable"),
@@ -152,53 +196,51 @@ class BrowserPortal implements PortalWindow {
     });
   }
 
-  /** Notices each finished load of a frame, and keeps the cover on through page changes. */
-  private async follow(page: Page, frame: Frame): Promise<void> {
-    const url = frame.url();
-    try {
-      if (page === this.main && frame === page.mainFrame() && this.coverText !== null)
-        await this.cover(this.coverText);
-      await frame.waitForLoadState("load");
-    } catch {
-      return; // The frame went away while it loaded.
-    }
-    if (frame.parentFrame() && frame.url() === url && !isErrorPage(url))
-      this.listeners.emit("frame-loaded", this.describe(frame));
-  }
-
   async load(url: string): Promise<void> {
-    // Failures are told by "load-failed".
-    await this.main?.goto(url, { waitUntil: "commit" }).catch(() => {});
+    await this.main.goto(url, { waitUntil: "commit" }).catch(() => {});
   }
 
   url(): string {
-    return this.main?.url() ?? "";
+    return this.main.url();
   }
 
-  async run<T>(script: string, frameId?: string): Promise<T> {
-    const frames = this.main?.frames() ?? [];
-    const frame = frameId ? frames.find((one) => this.frameIds.get(one) === frameId) : frames[0];
-    if (!frame) throw new Error("The frame is no longer there");
-    return (await frame.evaluate(script)) as T;
+  async run<T>(script: string, frameId = this.mainFrame): Promise<T> {
+    const { executionContextId } = await this.session.send("Page.createIsolatedWorld", {
+      frameId,
+      worldName: WORLD,
+    });
+    return this.evaluate(script, executionContextId);
+  }
+
+  runInPage<T>(script: string): Promise<T> {
+    return this.evaluate(script);
+  }
+
+  /** Not by the library, whose own helpers in the page could be replaced there. */
+  private async evaluate<T>(expression: string, contextId?: number): Promise<T> {
+    const { result, exceptionDetails } = await this.session.send("Runtime.evaluate", {
+      expression,
+      contextId,
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    });
+    if (exceptionDetails)
+      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value as T;
   }
 
   frames(): PortalFrame[] {
-    return (this.main?.frames() ?? []).map((frame) => this.describe(frame));
+    return [...this.inner.values()];
   }
 
-  private describe(frame: Frame): PortalFrame {
-    const id = this.frameIds.get(frame) ?? `frame-${++this.framesSeen}`;
-    this.frameIds.set(frame, id);
-    return { id, name: frame.name(), url: frame.url() };
-  }
-
-  async cover(text: string | null): Promise<void> {
-    this.coverText = text;
-    await this.main?.evaluate(`(${COVER_SCRIPT})(${JSON.stringify(text)})`);
+  async cover(cover: PortalCover | null): Promise<void> {
+    this.covering = cover;
+    await this.run(coverScript(cover));
   }
 
   async focus(): Promise<void> {
-    await this.main?.bringToFront();
+    await this.main.bringToFront();
   }
 
   async close(): Promise<void> {

@@ -27,7 +27,8 @@ export function StatementHelpSection() {
       </Button>
       <Box sx={explanation}>
         <p>
-          The CAMS page opens in your browser. Choose the settings below.{" "}
+          Clicking the above button will open the CAMS portal with the right settings pre-filled as
+          below. Do not change them.{" "}
           <strong>
             Just enter the email address linked to your mutual fund investments, choose a password
             to protect your PDF, then submit.

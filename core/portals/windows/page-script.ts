@@ -1,0 +1,101 @@
+/**
+ * Runs beside every page of a portal's window, before the page's own scripts. It tells the core what was
+ * typed at the login, and that somebody is there.
+ */
+import type { CredentialSelectors, PortalCredentials } from "../providers/provider";
+
+/** How the hook in CDSL's page hands an answer to the script beside it. */
+export const HOLDINGS_EVENT = "zelvanti-holdings";
+
+/** What it tells. */
+export type PageMessage = "loaded" | "input" | "credentials" | "holdings";
+
+export function pageScriptFor(selectors: CredentialSelectors): string {
+  return `(${watchPage})(${JSON.stringify(selectors)}, ${JSON.stringify(HOLDINGS_EVENT)});`;
+}
+
+declare const portal: { send(message: PageMessage, ...args: unknown[]): void };
+
+/** The browser gets only its text, so it holds everything that it needs. */
+function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void {
+  // Nobody listens to frames.
+  if (window !== top) return;
+  const { triggerSelector, fields, passwordFields = {}, panLogin } = selectors;
+  const typed: PortalCredentials = {};
+  const loginFields = Object.values(fields).concat(panLogin?.fieldSelector ?? []);
+  const listen = <Name extends keyof WindowEventMap>(
+    name: Name,
+    hear: (event: WindowEventMap[Name]) => void,
+  ) => addEventListener(name, hear, { capture: true, passive: true });
+  const valueIn = (selector: string) =>
+    document.querySelector<HTMLInputElement>(selector)?.value.trim() ?? "";
+
+  // The portals put something else into these fields before the form goes out.
+  const trackedField = ({ target }: Event) =>
+    Object.keys(passwordFields).find(
+      (name) => target instanceof Element && target.matches(passwordFields[name] as string),
+    );
+  listen("focusin", (event) => {
+    const name = trackedField(event);
+    if (name) typed[name] = "";
+  });
+  listen("keydown", (event) => {
+    const name = trackedField(event);
+    if (!name) return;
+    const { key, ctrlKey, metaKey, altKey } = event;
+    const text = typed[name] ?? "";
+    if (key === "Backspace") typed[name] = text.slice(0, -1);
+    else if (key === "Delete") typed[name] = "";
+    else if (key.length === 1 && !ctrlKey && !metaKey && !altKey) typed[name] = text + key;
+  });
+  listen("paste", (event) => {
+    const name = trackedField(event);
+    const text = event.clipboardData?.getData("text/plain");
+    if (name && text) typed[name] = text;
+  });
+
+  const readLogin = (): PortalCredentials => {
+    const isPanLogin =
+      panLogin &&
+      (document.querySelector<HTMLInputElement>(panLogin.tabSelector)?.checked ||
+        valueIn(panLogin.flagSelector) === "true");
+    if (isPanLogin)
+      return { username: valueIn(panLogin.fieldSelector).toUpperCase(), password: "" };
+    const login: PortalCredentials = {};
+    for (const [name, selector] of Object.entries(fields))
+      login[name] = name in passwordFields ? (typed[name] ?? "").trim() : valueIn(selector);
+    return login;
+  };
+  const sendLogin = () => {
+    const login = readLogin();
+    if (Object.values(login).some(Boolean)) portal.send("credentials", login);
+  };
+  listen("click", ({ target }) => {
+    if (target instanceof Element && target.closest(triggerSelector)) sendLogin();
+  });
+  listen("keydown", ({ key, target }) => {
+    if (key === "Enter" && target instanceof Element && target.matches(loginFields.join()))
+      sendLogin();
+  });
+
+  let reportedAt = Number.NEGATIVE_INFINITY;
+  const reportInput = (event: Event) => {
+    // A page could make up events, and the browser itself "moves" a resting mouse over new content.
+    const isReal = event.isTrusted && !(event instanceof MouseEvent && isResting(event));
+    const now = performance.now();
+    if (!isReal || now - reportedAt < 1000) return;
+    reportedAt = now;
+    portal.send("input");
+  };
+  const isResting = ({ type, movementX, movementY }: MouseEvent) =>
+    type === "mousemove" && movementX === 0 && movementY === 0;
+  for (const name of ["keydown", "mousedown", "mousemove", "wheel", "touchstart"] as const)
+    listen(name, reportInput);
+
+  document.addEventListener(holdingsEvent, (event) => {
+    try {
+      portal.send("holdings", JSON.parse((event as CustomEvent<string>).detail));
+    } catch {} // Not from our hook.
+  });
+  portal.send("loaded");
+}

@@ -1,0 +1,38 @@
+/** The open portal windows: at most one for each portal. */
+import type { PortalProvider } from "../../../common/records/portals";
+import type { PortalPrefill } from "../providers/provider";
+import { getPortalProvider } from "../providers/providers";
+import { PortalVisit } from "./portal-visit";
+
+const visits = new Map<PortalProvider, PortalVisit>();
+
+/** One that is open already comes to the front, as it is. */
+export async function openPortal(
+  provider: PortalProvider,
+  prefill: PortalPrefill | null,
+): Promise<{ success: true }> {
+  const config = getPortalProvider(provider);
+  const present = visits.get(provider);
+  if (present && !present.isOver) {
+    present.focus();
+    return { success: true };
+  }
+  const visit: PortalVisit = new PortalVisit(config, prefill, () => forget(visit));
+  visits.set(provider, visit);
+  try {
+    await visit.open();
+  } catch (error) {
+    forget(visit);
+    throw error;
+  }
+  return { success: true };
+}
+
+/** A window that closes late must not take its successor's place. */
+function forget(visit: PortalVisit): void {
+  if (visits.get(visit.config.id) === visit) visits.delete(visit.config.id);
+}
+
+export function closePortals(): void {
+  for (const visit of visits.values()) visit.close();
+}

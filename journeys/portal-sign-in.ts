@@ -1,0 +1,36 @@
+/** What people do in the portals' windows, with the doubles' login pages. */
+import type { Browser, Page } from "playwright-core";
+import type { PortalProvider } from "../common/records/portals";
+
+/** The page in this portal's window, if it is open. */
+export function pageOfPortal(browser: Browser, provider: PortalProvider): Page | undefined {
+  const pages = browser.contexts().flatMap((context) => context.pages());
+  return pages.find((page) => page.url().includes(`//${provider}.`));
+}
+
+const FIELDS = {
+  cdsl: ["#UserName", "#tPassword", "#btn-login"],
+  nsdl: ['[name="uid"]', "#pass", '[name="B1"]'],
+  epfo: ["#username", "#password", "#login"],
+} as const;
+
+/** Types as people do. What is left out stays as the window has filled it in. */
+export async function signIn(
+  page: Page,
+  provider: keyof typeof FIELDS,
+  login: { user?: string; password?: string },
+): Promise<void> {
+  const [user, password, button] = FIELDS[provider];
+  await page.locator(button).waitFor();
+  const type = async (selector: string, text?: string) => {
+    if (text === undefined) return;
+    await page.locator(selector).fill("");
+    await page.locator(selector).pressSequentially(text);
+  };
+  await type(user, login.user);
+  await type(password, login.password);
+  await page.locator(button).click();
+  if (provider === "epfo") return;
+  await page.locator("#otp").fill("123456");
+  await page.locator("#otp").press("Enter");
+}

@@ -1,0 +1,84 @@
+/** The provident fund's portal: one row for each employment, whose balance comes a little later. */
+import { page, type Site, type SiteAnswer, type Visit, WRONG } from "./site";
+
+const ROOT = "/MemberPassBook";
+
+interface Employment {
+  id: string;
+  total: number;
+  employee: number;
+  employer: number;
+}
+
+export class EpfoSite implements Site {
+  readonly loginPath = `${ROOT}/login`;
+  member = "ASHA RAO";
+  employments: Employment[] = [
+    { id: "BGBNG00123450000012345", total: 120_000, employee: 70_000, employer: 50_000 },
+    { id: "BGBNG00678900000067890", total: 30_000, employee: 15_000, employer: 15_000 },
+  ];
+
+  answer({ path, form, query, visitor }: Visit): SiteAnswer {
+    const place = path.slice(ROOT.length);
+    if (place === "/login") {
+      if (!form.has("password")) return loginPage();
+      if (form.get("password") === WRONG) return loginPage("The UAN or password is wrong.");
+      visitor.user = form.get("username") ?? "";
+      return { to: `${ROOT}/passbook` };
+    }
+    if (!visitor.user) return { to: this.loginPath };
+    if (place === "/balance") return { json: this.employments[Number(query.get("row"))] };
+    return place === "/passbook" ? this.memberPage() : null;
+  }
+
+  private memberPage(): string {
+    const texts = ["KAVERI TEXTILES", "BGBNG0012345", "Active", "01-04-2016"];
+    return page(
+      "Member passbook",
+      `<p class="navbar-text-nav custom-user-label"> ${this.member} </p>
+      <div class="cbody10"><div class="col-sm-9">${texts
+        .map((text) => `<p class="text-muted">${text}</p>`)
+        .join("")}</div></div>
+      <div id="rows"></div><script>${QUERY_LIBRARY}</script>
+      <script>
+        const ids = ${JSON.stringify(this.employments.map(({ id }) => id))};
+        setTimeout(() => ids.forEach(async (id, row) => {
+          const line = document.createElement("div");
+          line.setAttribute("name", "mid-list");
+          line.innerHTML = '<span name="mid-info">' + id + '</span> <span name="reload"><i name="refresh"></i></span>' +
+            ' <span name="mid-bal"><span></span></span>';
+          rows.append(line);
+          const { total, employee, employer } = await (await fetch("${ROOT}/balance?row=" + row)).json();
+          const balance = line.querySelector("[name=mid-bal] span");
+          balance.id = id;
+          balance.textContent = total.toLocaleString("en-IN");
+          jQuery(balance).data("ee", employee);
+          jQuery(balance).data("er", employer);
+          jQuery(line.querySelector("[name=reload]")).data("fetch", 1);
+        }), 200);
+      </script>`,
+    );
+  }
+}
+
+/** As much of one as this page needs: values that belong to elements without being attributes. */
+const QUERY_LIBRARY = `{
+  const kept = new WeakMap();
+  window.jQuery = window.$ = (element) => ({
+    data(name, value) {
+      const values = kept.get(element) ?? {};
+      if (value === undefined) return values[name] ?? element?.dataset[name];
+      kept.set(element, { ...values, [name]: value });
+    },
+  });
+}`;
+
+const loginPage = (trouble = "") =>
+  page(
+    "Login",
+    `<h1>Login</h1><p><b>This is a stand-in.</b> Type any UAN and any password; "${WRONG}" is a wrong one.</p>
+    <p role="alert">${trouble}</p>
+    <form method="post"><label>UAN <input id="username" name="username"></label>
+      <label>Password <input id="password" name="password" type="password"></label>
+      <button id="login">Sign in</button></form>`,
+  );
