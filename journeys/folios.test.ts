@@ -5,6 +5,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FundBucket } from "../common/records/funds";
 import { smallStatement } from "../standins/statements/small-statement";
+import type { SampleStatement } from "../standins/statements/statement";
 import { drawStatement } from "../standins/statements/statement-pdf";
 import { launch, type RunningApp } from "./app";
 
@@ -15,19 +16,23 @@ let folioId: number;
 beforeAll(async () => {
   app = await launch({ vault: "new", today: "2024-04-10" });
   page = app.page;
-  const statement = join(app.dataFolder, "statement.pdf");
-  writeFileSync(statement, await drawStatement(smallStatement(), "x1"));
-  await app.call("file.processStatement", await app.pick(statement), "x1");
+  await importStatement(smallStatement());
   const [account] = await app.call<FundBucket[]>("mutualFunds.getAccountsSummary");
   folioId = account!.folioIds[0]!;
   await openCards();
 });
 afterAll(() => app?.close());
 
+async function importStatement(statement: SampleStatement) {
+  const path = join(app.dataFolder, "statement.pdf");
+  writeFileSync(path, await drawStatement(statement, "x1"));
+  await app.call("file.processStatement", await app.pick(path), "x1");
+}
+
 async function openCards() {
   await app.open("/assets/mutual-funds");
   await page.getByRole("button", { name: "List View" }).click();
-  await page.getByRole("button", { name: "View Folios (1)" }).waitFor();
+  await page.getByRole("button", { name: "View Folios (1)" }).first().waitFor();
 }
 
 const text = (words: string) => page.getByText(words, { exact: true });
@@ -97,6 +102,8 @@ test("privacy mode hides whose money it is and how much, and no public price", a
 test("the page learns of a new owner, however soon the dialog closes", async () => {
   await app.call("family.createProfile", { name: "Ravi Rao" });
   await app.call("mutualFunds.unlinkFolio", folioId);
+  const { folios, ...statement } = smallStatement();
+  await importStatement({ ...statement, folios: [{ ...folios[0]!, folioNumber: "7654321/98" }] });
   await openCards();
   await page.getByRole("link", { name: "Link folios →" }).press("Enter");
   const pick = async () => {

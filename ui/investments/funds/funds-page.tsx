@@ -192,7 +192,8 @@ export function MutualFundsPageV2() {
       <LinkMutualFundFoliosModal
         open={dialog === "link" || dialog === "link-unlinked"}
         onClose={closeDialog}
-        onDataChanged={() => reload()}
+        // Who had everything in view also sees a member who owns a folio only now.
+        onDataChanged={() => reload({ selectAll: selected.length === accounts.length })}
         initialSelectedBuckets={dialog === "link-unlinked" ? UNLINKED : undefined}
       />
       <RealizedPAndLModal
