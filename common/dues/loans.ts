@@ -1,12 +1,17 @@
 /** What the household owes, and when the next instalment is due. */
 import { sumPositive } from "../money";
-import type { Loan } from "../records/loans";
+import { LOAN_TYPES, type Loan, type LoanType } from "../records/loans";
 import { daysUntil, hasEnded, isWithinDays, nextDueDate } from "./due-dates";
 
 export const LOAN_EMI_DUE_SOON_DAYS = 7;
 
 type Ending = Pick<Loan, "loan_end_date">;
 type Due = Ending & Pick<Loan, "emi_due_date">;
+
+/** A loan whose type nobody knows, or that has none, is another loan. */
+export function normalizeLoanType(type: string | null | undefined): LoanType {
+  return LOAN_TYPES.find((known) => known === type?.trim()) ?? "other";
+}
 
 /** Only its end date closes a loan. */
 export function isLoanClosed(loan: Ending, moment = new Date()): boolean {

@@ -10,9 +10,19 @@ import type {
 } from "./household";
 import type { CommandResult, RecordResult } from "./results";
 
+export const LOAN_TYPES = [
+  "home_loan",
+  "personal_loan",
+  "vehicle_loan",
+  "credit_card",
+  "other",
+] as const;
+
+export type LoanType = (typeof LOAN_TYPES)[number];
+
 export interface Loan extends HouseholdRecord {
   lender_name: string | null;
-  /** "home_loan", "personal_loan", "vehicle_loan", "credit_card" or "other" */
+  /** One of the types, or whatever word an older record has. */
   loan_type: string | null;
   current_outstanding: number | null;
   monthly_emi: number | null;

@@ -108,9 +108,10 @@ describe("deleting", () => {
   const loans = recordRequests(loanKind);
   const policies = recordRequests(vehiclePolicies);
   const lend = (vehicle_id: number, ...names: string[]) =>
-    names.map((display_name) =>
-      stored(loans.createLoan({ display_name }, [], [{ vehicle_id, display_order: 0 }], [])),
-    );
+    names.map((display_name) => {
+      const loan = { display_name, loan_type: "vehicle_loan" };
+      return stored(loans.createLoan(loan, [], [{ vehicle_id, display_order: 0 }], []));
+    });
   const insure = (vehicle_id: number, ...names: string[]) =>
     names.map((display_name) =>
       stored(policies.createPolicy({ display_name }, [{ vehicle_id, display_order: 0 }])),
@@ -156,8 +157,10 @@ describe("deleting", () => {
 
   it("keeps a property that is financed", () => {
     const { id } = stored(flat()).property;
-    for (const display_name of ["Home loan", "Renovation", "Top-up"])
-      stored(loans.createLoan({ display_name }, [], [], [{ property_id: id, display_order: 0 }]));
+    for (const display_name of ["Home loan", "Renovation", "Top-up"]) {
+      const loan = { display_name, loan_type: "home_loan" };
+      stored(loans.createLoan(loan, [], [], [{ property_id: id, display_order: 0 }]));
+    }
     expect(refused(() => property.deleteProperty(id))).toBe(
       "This property is linked to Home loan and 2 other home loans. Remove those links before deleting.",
     );

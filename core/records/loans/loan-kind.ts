@@ -1,7 +1,7 @@
 /** How loans are written down. */
 import type { EntityLink, PropertyLink, VehicleLink } from "../../../common/records/household";
 import type { Loan } from "../../../common/records/loans";
-import type { RecordKind } from "../record-kind";
+import { negative, type RecordKind } from "../record-kind";
 import { RecordStore } from "../record-store";
 
 type LoanLinks = {
@@ -27,6 +27,17 @@ export const loanKind: RecordKind<"loan", Loan, LoanLinks> = {
     vehicleLinks: { table: "loan_vehicles", record: "loan_id", to: "vehicle_id" },
     propertyLinks: { table: "loan_properties", record: "loan_id", to: "property_id" },
   },
+  check: ({ current_outstanding, monthly_emi }) =>
+    negative(current_outstanding, "Outstanding amount") ?? negative(monthly_emi, "Monthly EMI"),
+  // Only these two types are secured by what they paid for.
+  settle: (loan, { links, vehicleLinks, propertyLinks }) => [
+    loan,
+    {
+      links,
+      vehicleLinks: loan.loan_type === "vehicle_loan" ? vehicleLinks : [],
+      propertyLinks: loan.loan_type === "home_loan" ? propertyLinks : [],
+    },
+  ],
 };
 
 export const loanStore = new RecordStore(loanKind);
