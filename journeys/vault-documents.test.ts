@@ -241,14 +241,17 @@ test("the viewer shows what can be shown, and says what can't", async () => {
   const firstPage = dialog.locator('[aria-label="Page 1"][aria-busy="false"]');
 
   await says("This PDF is password protected.");
+  // Neither is fetched.
+  const unread = await app.fail("document.getContent");
   await open("large.txt");
   await says("File too large to preview (1024 KB). Download to view.");
+  await open("parts.zip");
+  await says("Preview not available for this file type.");
+  await unread.lift();
   await open("damaged.pdf");
   await says("Invalid PDF structure.");
   await open("largest.txt");
   await says("yyyyyyyy");
-  await open("parts.zip");
-  await says("Preview not available for this file type.");
 
   await open("scan.pdf");
   await firstPage.waitFor();

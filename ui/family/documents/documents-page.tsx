@@ -15,6 +15,7 @@ import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
 import { formatDocumentsRootSummary } from "../../shell/papers/file-texts";
 import { NewFolderDialog } from "../../shell/papers/folder-name-dialog";
+import { useReading } from "../../shell/papers/reading";
 import { VaultAddMenu } from "../../shell/papers/vault-add-menu";
 import {
   type FolderContents,
@@ -62,34 +63,16 @@ type Open =
   | { dialog: "move"; doc: VaultDocument; from: Place }
   | { dialog: "view"; docs: readonly VaultDocument[]; title: string; first: string };
 
+const NOTHING_YET: VaultContents = { problems: [] };
+
 function Vault() {
-  const [vault, setVault] = useState<VaultContents>({ problems: [] });
-  const [isLoading, setLoading] = useState(true);
+  const { found: vault, isLoading, load } = useReading(readVault, NOTHING_YET);
   const [search, setSearch] = useState("");
   const [open, setOpen] = useState<Open | null>(null);
-  const { showSnackbar } = useSnackbar();
-  const latest = useLatestAnswer();
   const place = useFocusKept<HTMLDivElement>();
   const navigate = useNavigate();
 
-  const load = () => {
-    setLoading(true);
-    latest.ask(
-      readVault(),
-      (read) => {
-        for (const problem of read.problems) showSnackbar(problem, "error");
-        setVault(read);
-        setLoading(false);
-      },
-      // The service makes an answer of every failure.
-      () => {},
-    );
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
-  useEffect(() => {
-    track("vault_documents_page_viewed");
-    load();
-  }, []);
+  useEffect(() => track("vault_documents_page_viewed"), []);
 
   const { folders = [], rootFiles = [], problems } = vault;
   const isSearching = search.trim() !== "";
@@ -196,7 +179,11 @@ function Vault() {
           onChange={setSearch}
           sx={{ maxWidth: 400 }}
         />
-        <UnreadNotice problems={problems} isLoading={isLoading} onRetry={load} />
+        <UnreadNotice
+          problems={[...problems, ...((isSearching && contents?.problems.values()) || [])]}
+          isLoading={isLoading}
+          onRetry={() => load()}
+        />
         {list()}
         {open?.dialog === "new folder" && (
           <NewFolderDialog
@@ -209,10 +196,10 @@ function Vault() {
           />
         )}
         {open?.dialog === "rename" && (
-          <RenameFolderDialog folder={open.folder} onClose={close} onDone={load} />
+          <RenameFolderDialog folder={open.folder} onClose={close} onDone={() => load()} />
         )}
         {open?.dialog === "delete" && (
-          <DeleteFolderDialog folder={open.folder} onClose={close} onDone={load} />
+          <DeleteFolderDialog folder={open.folder} onClose={close} onDone={() => load()} />
         )}
         {open?.dialog === "move" && (
           <MoveVaultDocumentDialog
@@ -220,7 +207,7 @@ function Vault() {
             from={open.from}
             folders={folders}
             onClose={close}
-            onMoved={load}
+            onMoved={() => load()}
           />
         )}
         {open?.dialog === "view" && (

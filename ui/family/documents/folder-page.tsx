@@ -16,16 +16,15 @@ import { SearchField } from "../../shell/fields/search-field";
 import { useFocusKept } from "../../shell/focus-return";
 import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
 import { MinimalistIcon } from "../../shell/icons";
-import { useLatestAnswer } from "../../shell/latest-answer";
 import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
 import { useIdInAddress } from "../../shell/page/routing";
 import { documentsService } from "../../shell/papers/documents-service";
+import { useReading } from "../../shell/papers/reading";
 import { matchesSearch } from "../../shell/papers/vault-list";
 import { vaultListLook } from "../../shell/papers/vault-rows";
 import { DocumentManagerModal } from "../../shell/papers/viewer/document-viewer";
 import { UnreadNotice } from "../../shell/records/unread-notice";
-import { useSnackbar } from "../../shell/snackbar";
 import { usePages } from "../../shell/tables/pages";
 import { ONLY_IN_APPLICATION } from "./documents-page";
 import { useFileChanges } from "./file-changes";
@@ -51,36 +50,18 @@ interface Read {
   problems: readonly string[];
 }
 
+const NOTHING_YET: Read = { problems: [] };
+
 function Folder({ id }: { id: number }) {
-  const [read, setRead] = useState<Read>({ problems: [] });
-  const [isLoading, setLoading] = useState(true);
+  const { found, isLoading, load } = useReading(() => readFolder(id), NOTHING_YET);
   const [search, setSearch] = useState("");
   const [viewed, setViewed] = useState<string | null>(null);
   const [moving, setMoving] = useState<VaultDocument | null>(null);
-  const { showSnackbar } = useSnackbar();
-  const latest = useLatestAnswer();
   const place = useFocusKept<HTMLDivElement>();
 
-  const load = () => {
-    setLoading(true);
-    latest.ask(
-      readFolder(id),
-      (found) => {
-        for (const problem of found.problems) showSnackbar(problem, "error");
-        setRead(found);
-        setLoading(false);
-      },
-      // The service makes an answer of every failure.
-      () => {},
-    );
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, since each folder has its own page
-  useEffect(() => {
-    track("vault_document_folder_page_viewed");
-    load();
-  }, []);
+  useEffect(() => track("vault_document_folder_page_viewed"), []);
 
-  const { folders = [], documents = [], problems } = read;
+  const { folders = [], documents = [], problems } = found;
   const matching = documents.filter(({ originalFilename }) =>
     matchesSearch(search, originalFilename),
   );
@@ -88,7 +69,7 @@ function Folder({ id }: { id: number }) {
   const files = useFileChanges("folder", load);
   const addDocument = () => files.add(id);
 
-  const notice = <UnreadNotice problems={problems} isLoading={isLoading} onRetry={load} />;
+  const notice = <UnreadNotice problems={problems} isLoading={isLoading} onRetry={() => load()} />;
   const folder = folders.find((candidate) => candidate.id === id);
 
   const content = () => {
@@ -155,7 +136,7 @@ function Folder({ id }: { id: number }) {
           from={{ folderId: id, label: folder.name }}
           folders={folders}
           onClose={() => setMoving(null)}
-          onMoved={load}
+          onMoved={() => load()}
         />
       )}
       {folder && viewed && documents.length > 0 && (

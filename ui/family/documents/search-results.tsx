@@ -35,7 +35,8 @@ export function VaultDocumentsSearchResults(props: VaultDocumentsSearchResultsPr
   );
 
   if (!vaultListHasContent(model))
-    return (
+    // Nobody knows whether there is nothing while something couldn't be read.
+    return folderFiles.problems.size > 0 ? null : (
       <EmptyState headline="No folders or documents match your search. Try different keywords." />
     );
   return (

@@ -95,9 +95,9 @@ export function CardWithDocuments(props: CardWithDocumentsProps) {
             onClose={() => setAttaching(false)}
           />
         )}
-        {viewed && (
+        {viewed && documents && (
           <DocumentManagerModal
-            documents={documents ?? []}
+            documents={documents}
             entityLabel={title}
             initialSelectedDocumentId={viewed}
             removeMode="attachment"

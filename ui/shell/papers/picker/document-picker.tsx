@@ -11,12 +11,13 @@ import { UnreadNotice } from "../../records/unread-notice";
 import { useSnackbar } from "../../snackbar";
 import { usePages } from "../../tables/pages";
 import { NewFolderDialog } from "../folder-name-dialog";
+import { useReading } from "../reading";
 import { VaultAddMenu } from "../vault-add-menu";
 import { buildVaultListModel, vaultListHasContent, vaultListPage } from "../vault-list";
 import { useClosedFolders, VaultListView } from "../vault-list-view";
 import { AddDocumentDialog } from "./add-document-dialog";
 import { PickerRow } from "./picker-row";
-import { type Newcomer, placeOf, useWholeVault } from "./whole-vault";
+import { type Newcomer, NOTHING_YET, placeOf, readWholeVault } from "./whole-vault";
 
 interface VaultDocumentPickerProps {
   alreadyLinkedDocumentIds: readonly string[];
@@ -36,14 +37,8 @@ export function VaultDocumentPicker(props: VaultDocumentPickerProps) {
   const [revealed, setRevealed] = useState<Newcomer | null>(null);
   const { showSnackbar } = useSnackbar();
 
-  const { vault, isLoading, load } = useWholeVault((read, newcomer) => {
-    const place = newcomer && placeOf(newcomer, read, size);
-    setRevealed(newcomer ?? null);
-    if (!place) return;
-    turnTo(place.page);
-    setAwaited(place.folderId);
-  });
-  const { rootFiles, folders, contents, problems } = vault;
+  const { found, isLoading, load } = useReading(readWholeVault, NOTHING_YET);
+  const { rootFiles, folders, contents, problems } = found;
   const model = useMemo(
     () => buildVaultListModel(rootFiles, folders, contents.files, search),
     [rootFiles, folders, contents, search],
@@ -65,7 +60,12 @@ export function VaultDocumentPicker(props: VaultDocumentPickerProps) {
 
   const showNewcomer = (newcomer: Newcomer) => {
     setSearch("");
-    load(newcomer);
+    load((vault) => {
+      const place = placeOf(newcomer, vault, size);
+      setRevealed(newcomer);
+      setAwaited(place?.folderId ?? null);
+      if (place) turnTo(place.page);
+    });
   };
 
   const list = () => {

@@ -1,9 +1,5 @@
 /** Everything that the vault holds, read at once. */
-import { useEffect, useState } from "react";
 import type { VaultDocument, VaultFolder } from "../../../../common/records/documents";
-import { isDesktopShell } from "../../bridge/desktop-shell";
-import { useLatestAnswer } from "../../latest-answer";
-import { useSnackbar } from "../../snackbar";
 import { type FolderContents, readFolders, readVault } from "../vault-contents";
 import {
   buildVaultListModel,
@@ -22,7 +18,7 @@ export interface WholeVault {
   problems: readonly string[];
 }
 
-const NOTHING: WholeVault = {
+export const NOTHING_YET: WholeVault = {
   rootFiles: [],
   folders: [],
   contents: { files: new Map(), problems: new Map() },
@@ -32,42 +28,14 @@ const NOTHING: WholeVault = {
 /** A folder or document that was just added, and is to be shown. */
 export type Newcomer = VaultFolder["id"] | VaultDocument["id"];
 
-/** `onRead` follows each reading. */
-export function useWholeVault(onRead: (vault: WholeVault, newcomer?: Newcomer) => void) {
-  const [vault, setVault] = useState(NOTHING);
-  const [isLoading, setLoading] = useState(isDesktopShell);
-  const { showSnackbar } = useSnackbar();
-  const latest = useLatestAnswer();
-
-  const load = (newcomer?: Newcomer) => {
-    setLoading(true);
-    latest.ask(
-      readWholeVault(),
-      (found) => {
-        for (const problem of [...found.problems, ...found.contents.problems.values()])
-          showSnackbar(problem, "error");
-        setVault(found);
-        setLoading(false);
-        onRead(found, newcomer);
-      },
-      // The service makes an answer of every failure.
-      () => {},
-    );
-  };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the dialog opens
-  useEffect(() => {
-    if (isDesktopShell()) load();
-  }, []);
-  return { vault, isLoading, load };
-}
-
-async function readWholeVault(): Promise<WholeVault> {
+export async function readWholeVault(): Promise<WholeVault> {
   const { folders = [], rootFiles = [], problems } = await readVault();
+  const contents = await readFolders(folders);
   return {
     rootFiles,
     folders: sortVaultFolders(folders),
-    contents: await readFolders(folders),
-    problems,
+    contents,
+    problems: [...problems, ...contents.problems.values()],
   };
 }
 

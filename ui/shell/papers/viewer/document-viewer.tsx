@@ -224,7 +224,7 @@ const panes = {
   flex: 1,
   minHeight: 0,
   display: "grid",
-  gridTemplateColumns: { xs: "220px minmax(0, 1fr)", md: "280px minmax(0, 1fr)" },
+  gridTemplateColumns: { xs: "220px minmax(0, 1fr)", sm: "280px minmax(0, 1fr)" },
   borderTop: 1,
   borderColor: "divider",
 };

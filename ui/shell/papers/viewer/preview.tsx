@@ -1,6 +1,7 @@
 /** What is in a document, as far as it can be shown. Its content is fetched only then. */
 import Box from "@mui/material/Box";
 import CircularProgress from "@mui/material/CircularProgress";
+import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { Suspense, useEffect, useState } from "react";
 import type { DocumentContentResult, VaultDocument } from "../../../../common/records/documents";
@@ -140,11 +141,15 @@ export function Notice({ icon, headline, isError, children }: NoticeProps) {
   );
 }
 
-const pane = {
+const pane = ({ custom }: Theme) => ({
   flex: 1,
   minHeight: 0,
   display: "grid",
   gridTemplateColumns: "minmax(0, 1fr)",
   overflow: "auto",
   p: 2,
-};
+  "&:focus-visible": {
+    outline: `2px solid ${custom.config.colors.border.focus}`,
+    outlineOffset: -2,
+  },
+});
