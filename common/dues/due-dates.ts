@@ -69,7 +69,8 @@ export function nextDueDate(
       month -= 12;
       year++;
     }
-    day = Math.min(day, lengthOfMonth(year, month));
+    // Every month has the first 28 days.
+    if (day > 28) day = Math.min(day, lengthOfMonth(year, month));
     due = dayNumber(year, month, day);
   }
   return due <= end ? toIsoDate(due) : null;
