@@ -35,6 +35,8 @@ interface Question<Answer extends ChangeAnswer> {
   /** The button that does it, and its words meanwhile if they are others. */
   confirm: string;
   confirming?: string;
+  /** The button that leaves everything as it is. */
+  cancel?: string;
   icon?: IconName;
   color?: "error" | "primary";
   /** The failure stays below the question; otherwise it passes by at the foot of the window. */
@@ -55,7 +57,8 @@ interface Change<Answer extends ChangeAnswer> {
 
 /** Stands there from the question to its answer: whoever asks takes it away in `onClose`. */
 export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer>) {
-  const { title, children, confirm, confirming = confirm, icon, color = "error", onClose } = props;
+  const { title, children, confirm, confirming = confirm, cancel = "Cancel" } = props;
+  const { icon, color = "error", onClose } = props;
   const { isRunning, problem, start } = useChange(props);
   const confirmButton = useFocusAfter<HTMLButtonElement>(isRunning);
   const id = useId();
@@ -86,7 +89,7 @@ export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogP
       </DialogContent>
       <DialogActions>
         <Button variant="text" disabled={isRunning} onClick={onClose}>
-          Cancel
+          {cancel}
         </Button>
         <Button
           ref={confirmButton}

@@ -2,6 +2,7 @@
 import { useEffect, useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import { capitalized } from "../../../common/text";
+import { trackRecord } from "../analytics";
 import { logger } from "../bridge/logger";
 import { useLatestAnswer } from "../latest-answer";
 import { useSnackbar } from "../snackbar";
@@ -33,6 +34,7 @@ export function useOpenRecord(options: OpenRecordOptions) {
   const [draft, setDraft] = useState(
     () => ({ ...emptyDraft(form), ...options.start }) as AnyValues,
   );
+  const [original, setOriginal] = useState(draft);
   const [state, setState] = useState<"loading" | "unloaded" | "ready" | "saving">(
     options.mode === "add" ? "ready" : "loading",
   );
@@ -57,7 +59,9 @@ export function useOpenRecord(options: OpenRecordOptions) {
       form.load(recordId),
       (answer) => {
         if (!answer.success) return endUnloaded(answer.error);
-        setDraft(draftOf(form, answer));
+        const stored = draftOf(form, answer);
+        setDraft(stored);
+        setOriginal(stored);
         setState("ready");
       },
       (error) => endUnloaded(reasonOf(error)),
@@ -79,20 +83,28 @@ export function useOpenRecord(options: OpenRecordOptions) {
     setState("saving");
     const isNew = mode === "add";
     const record = recordOf(form, complete);
+    const tell = (outcome: string) => {
+      if (isNew && form.event) trackRecord(form.event(complete), outcome);
+    };
+    const endUnsaved = (reason: string | undefined) => {
+      tell("create_failed");
+      fail(reason, isNew ? "create" : "update");
+    };
     latest.ask(
       isNew ? form.create(record, complete) : form.update(recordId as number, record, complete),
       (answer) => {
         setState("ready");
         if (isWriteBlocked(answer)) return;
-        if (!answer.success) return fail(answer.error, isNew ? "create" : "update");
-        const { added } = form.texts(complete);
-        showSnackbar(isNew ? added : `${capitalized(form.called)} updated.`, "success");
+        if (!answer.success) return endUnsaved(answer.error);
+        tell("created");
+        const { added, updated = `${capitalized(form.called)} updated.` } = form.texts(complete);
+        showSnackbar(isNew ? added : updated, "success");
         onSaved();
         onClose();
       },
       (error) => {
         setState("ready");
-        fail(reasonOf(error), isNew ? "create" : "update");
+        endUnsaved(reasonOf(error));
       },
     );
   };
@@ -101,7 +113,8 @@ export function useOpenRecord(options: OpenRecordOptions) {
     options.onEdit?.();
     setMode("edit");
   };
-  return { mode, draft, state, problem, change, save, edit };
+  const isChanged = JSON.stringify(draft) !== JSON.stringify(original);
+  return { mode, draft, isChanged, state, problem, change, save, edit };
 }
 
 function reasonOf(error: unknown): string | undefined {

@@ -7,7 +7,7 @@ import type { AccountSummaryBucket } from "../../../common/records/household";
 import { CardWithDocuments } from "../papers/card-with-documents";
 import { insuranceFormSectionTitleSx } from "./look";
 import type { Group } from "./record-groups";
-import type { DialogProps, Item, Loaded, RecordPage } from "./record-page";
+import type { DialogProps, Item, Loaded, OtherLists, RecordPage } from "./record-page";
 
 /** Where the keyboard goes on when there is no card left. */
 export const ADD_BUTTON = "add-record";
@@ -16,20 +16,26 @@ export type OpenDialog<Rows> = Pick<DialogProps, "mode" | "recordId" | "type"> &
   list: keyof Rows;
 };
 
-interface CardsProps<Rows extends object, Account extends AccountSummaryBucket> {
-  page: RecordPage<Rows, Account>;
+interface CardsProps<
+  Rows extends object,
+  Account extends AccountSummaryBucket,
+  Others extends object,
+> {
+  page: RecordPage<Rows, Account, Others>;
   groups: readonly Group<Rows>[];
   lists: Loaded<Rows>;
+  others: OtherLists<Others>;
   profilesById: ReadonlyMap<number, FamilyProfile>;
   moment: Date;
   onOpen(dialog: OpenDialog<Rows>): void;
   onDelete(item: Item<Rows>): void;
 }
 
-export function Cards<Rows extends object, Account extends AccountSummaryBucket>({
-  groups,
-  ...card
-}: CardsProps<Rows, Account>) {
+export function Cards<
+  Rows extends object,
+  Account extends AccountSummaryBucket,
+  Others extends object,
+>({ groups, ...card }: CardsProps<Rows, Account, Others>) {
   // All side by side, so that a card stays as it is when another chip is chosen.
   return (
     <Box sx={card.page.isTwoWide ? twoWide : oneWide}>
@@ -45,13 +51,12 @@ export function Cards<Rows extends object, Account extends AccountSummaryBucket>
   );
 }
 
-function DrawnItem<Rows extends object, Account extends AccountSummaryBucket>({
-  page,
-  item,
-  onOpen,
-  onDelete,
-  ...read
-}: Omit<CardsProps<Rows, Account>, "groups"> & { item: Item<Rows> }) {
+function DrawnItem<
+  Rows extends object,
+  Account extends AccountSummaryBucket,
+  Others extends object,
+>(props: Omit<CardsProps<Rows, Account, Others>, "groups"> & { item: Item<Rows> }) {
+  const { page, item, onOpen, onDelete, ...read } = props;
   const { list, row, id, name } = item;
   const { Card, documentsOf } = page.lists[list];
   return (

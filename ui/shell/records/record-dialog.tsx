@@ -14,6 +14,7 @@ import { useId, useState } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
 import { capitalized } from "../../../common/text";
 import { logger } from "../bridge/logger";
+import { ConfirmDialog } from "../confirm-dialog";
 import { useFocusAfter } from "../focus-return";
 import { AddMemberModal } from "../people/add-member-modal";
 import { type RecordDialogMode, useOpenRecord } from "./open-record";
@@ -63,9 +64,11 @@ interface AnyDialogProps
 
 function OpenDialog(props: AnyDialogProps) {
   const { form, recordId, profiles, onClose, onProfilesRefresh } = props;
-  const { mode, draft, state, problem, change, save, edit } = useOpenRecord(props);
+  const { mode, draft, isChanged, state, problem, change, save, edit } = useOpenRecord(props);
   const [newMembers, setNewMembers] = useState<FamilyProfile[]>([]);
   const [lacksMember, setLacksMember] = useState<MemberField | null>(null);
+  /** What takes the user away from here. */
+  const [leave, setLeave] = useState<(() => void) | null>(null);
   const isSaving = state === "saving";
   const saveButton = useFocusAfter<HTMLButtonElement>(isSaving);
   const titleId = useId();
@@ -141,6 +144,7 @@ function OpenDialog(props: AnyDialogProps) {
               wanted={props.wanted}
               change={(changes) => change(() => changes)}
               onCreateMember={setLacksMember}
+              onLeave={(go) => (isChanged ? setLeave(() => go) : go())}
             />
           )}
         </Box>
@@ -167,6 +171,11 @@ function OpenDialog(props: AnyDialogProps) {
           </Button>
         )}
       </DialogActions>
+      {leave && (
+        <ConfirmDialog confirm="Leave" cancel="Stay" onClose={() => setLeave(null)} onDone={leave}>
+          This {calledShort} isn't saved. Leave anyway?
+        </ConfirmDialog>
+      )}
       {lacksMember && (
         <AddMemberModal
           successMessage="Family member added successfully."

@@ -43,6 +43,8 @@ interface RecordFieldsProps extends FieldsProps, InputProps<AnyValues> {
   wanted?: string;
   /** The user wants to pick somebody who isn't among the members yet. */
   onCreateMember(field: MemberField): void;
+  /** The user wants to go where a record is added that can't be picked yet. */
+  onLeave(go: () => void): void;
 }
 
 export function RecordFields(props: RecordFieldsProps) {
@@ -212,7 +214,12 @@ function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolea
         emptyListIcon={field.none.icon}
         helperText={field.hint}
         markPrimary={field.markPrimary ?? false}
-        createAction={field.createAction}
+        createAction={
+          field.createAction && {
+            label: field.createAction.label,
+            onClick: () => props.onLeave(field.createAction!.onClick),
+          }
+        }
       />
     );
   const members = { ...common, profiles, onCreateMember: () => onCreateMember(field) };

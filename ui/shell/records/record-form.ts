@@ -29,6 +29,7 @@ import {
 import type { FamilyProfile } from "../../../common/records/family";
 import type { HouseholdRecord } from "../../../common/records/household";
 import type { RecordResult } from "../../../common/records/results";
+import type { RecordEvent } from "../analytics";
 import type { Choice } from "../fields/form-field";
 import type { IconName } from "../icons";
 import { numToField, parseOptionalNum } from "./values";
@@ -59,7 +60,10 @@ export interface RecordForm<
   calledShort?: string;
   /** The button that saves, if not "Save account" and "Update account". */
   saves?: { add: string; edit: string };
-  texts(draft: Values): { add: string; edit: string; added: string };
+  /** `updated` if it isn't "Bank account updated." */
+  texts(draft: Values): { add: string; edit: string; added: string; updated?: string };
+  /** The usage event that tells of a new record, or that there is none. */
+  event?(draft: Values): RecordEvent;
   /** What the record is called by, if it isn't its display name. */
   name?(draft: Values): string;
   /** What stands in the fields of a new record. */
@@ -110,6 +114,7 @@ export type Field<Row, Picked extends string, Values = Draft<Row, Picked>> = Fie
         /** Said while there are none. */
         none: EmptyList;
         markPrimary?: boolean;
+        /** Leaves the page, after a question when something was changed. */
         createAction?: { label: string; onClick(): void };
       }
   );
@@ -211,7 +216,12 @@ export function problemOf(form: AnyForm, draft: AnyValues): string | undefined {
     const value = standsIn(field, draft);
     return isNumber(field) && !isEmpty(value) && parseOptionalNum(value as string) === null;
   });
-  return unreadable && `Please enter a valid number for ${unreadable.label.toLowerCase()}.`;
+  return unreadable && `Please enter a valid number for ${inSentence(unreadable.label)}.`;
+}
+
+/** "Monthly EMI" is "monthly EMI": abbreviations keep their capitals. */
+function inSentence(label: string): string {
+  return label.replace(/[A-Z](?![A-Z])/g, (letter) => letter.toLowerCase());
 }
 
 function standsIn(field: AnyField, draft: AnyValues) {

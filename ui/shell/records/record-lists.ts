@@ -6,7 +6,7 @@ import { logger } from "../bridge/logger";
 import { useLatestAnswer } from "../latest-answer";
 import { type AccountSelection, useAccountSelection } from "../people/account-selection";
 import { profileService } from "../people/profile-service";
-import type { Item, Loaded, RecordSource, RecordSources } from "./record-page";
+import type { Item, ListSource, Loaded, RecordSources } from "./record-page";
 
 interface Read<Rows> {
   profiles: readonly FamilyProfile[];
@@ -27,12 +27,14 @@ export interface RecordLists<Rows, Account extends AccountSummaryBucket> extends
   forget(item: Pick<Item<Rows>, "list" | "id">): void;
 }
 
-class Unread {
+export class Unread {
   constructor(readonly reason: string) {}
 }
 
 export function useRecordLists<Rows extends object, Account extends AccountSummaryBucket>(
   page: RecordSources<Rows, Account>,
+  /** Read at the same time; nothing is shown without it. */
+  readOthers: () => unknown = () => {},
 ): RecordLists<Rows, Account> {
   const [read, setRead] = useState<Read<Rows>>({
     profiles: [],
@@ -58,7 +60,8 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
     const reading = Promise.all([
       orUnread(profileService.listProfiles()),
       orUnread(page.accounts()),
-      Promise.all(names.map((name) => orUnread(readList(page.lists[name])))),
+      Promise.all(names.map((name) => orUnread(readList<Rows[keyof Rows]>(page.lists[name])))),
+      readOthers(),
     ]);
     latest.ask(
       reading,
@@ -112,11 +115,11 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
   };
 }
 
-async function readList<Rows, List extends keyof Rows>({
+export async function readList<Row>({
   load,
   entries,
   unloaded,
-}: RecordSource<Rows, List, never>): Promise<Rows[List][] | Unread> {
+}: ListSource): Promise<Row[] | Unread> {
   const answer = await load();
   const rows = (answer as Record<string, unknown>)[entries];
   if (answer.success && Array.isArray(rows)) return rows;

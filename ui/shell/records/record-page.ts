@@ -23,20 +23,26 @@ import type { EntityTableName } from "../../../common/records/documents";
 import type { FamilyProfile } from "../../../common/records/family";
 import type { AccountSummaryBucket, HouseholdRecord } from "../../../common/records/household";
 import type { CommandResult, RecordResult } from "../../../common/records/results";
+import type { RecordEvent } from "../analytics";
 import type { IconName } from "../icons";
 import type { FamilyAccountOption } from "../people/account-options";
 import type { RecordDialogMode } from "./open-record";
 import type { RecordActions } from "./record-card";
 
-export interface RecordPage<Rows extends object, Account extends AccountSummaryBucket>
-  extends RecordSources<Rows, Account> {
+export interface RecordPage<
+  Rows extends object,
+  Account extends AccountSummaryBucket,
+  Others extends object = object,
+> extends RecordSources<Rows, Account> {
   subtitle: string;
   /** The one sentence of the page where there is no application around it. */
   outside: string;
 
   /** How the family accounts read in the filter. */
   accountOptions(accounts: readonly Account[]): FamilyAccountOption[];
-  lists: { [List in keyof Rows]: RecordList<Rows, List, Account> };
+  lists: { [List in keyof Rows]: RecordList<Rows, List, Account, Others> };
+  /** What cards and dialogs name besides, such as the vehicles that policies cover. */
+  others?: { [List in keyof Others]: ListSource };
   /** The entries of the "Add" menu; a single one needs no menu. */
   add: readonly AddOffer<Rows>[];
 
@@ -52,8 +58,13 @@ export interface RecordPage<Rows extends object, Account extends AccountSummaryB
   emptyState(chip: string, isAnythingThere: boolean): EmptyOffer<Rows> | undefined;
   /** What is said when the filter hides all of them, or no account is selected. */
   filtered: { headline: string; noAccount: string };
-  /** The words around a delete, if not "Are you sure you want to delete …?" and "… deleted". */
-  deleting?: { title: string; done?: string };
+  /**
+   * The words around a delete. Without a title the question is "Are you sure you want to delete …?",
+   * with the word for what it is before its name; afterwards it says "… deleted".
+   */
+  deleting?: { title?: string; called?: string; done?: string };
+  /** The names of the usage events that it sends. */
+  events?: { viewed: string; record(item: Item<Rows>): RecordEvent };
 
   Summary: ComponentType<SummaryProps<Rows>>;
 }
@@ -67,34 +78,46 @@ export interface RecordSources<Rows extends object, Account extends AccountSumma
   lists: { [List in keyof Rows]: RecordSource<Rows, List, Account> };
 }
 
-export interface RecordSource<Rows, List extends keyof Rows, Account> {
+export interface ListSource {
   load(): Promise<RecordResult>;
   /** Where a successful answer has them. */
   entries: string;
   /** Said when the answer has no words of its own. */
   unloaded: string;
+}
+
+export interface RecordSource<Rows, List extends keyof Rows, Account> extends ListSource {
   record(row: Rows[List]): Pick<HouseholdRecord, "id">;
   /** Those that belong to a family account. */
   idsOf(account: Account): readonly number[];
 }
 
-export interface RecordList<Rows, List extends keyof Rows, Account>
+export interface RecordList<Rows, List extends keyof Rows, Account, Others extends object = object>
   extends RecordSource<Rows, List, Account> {
   record(row: Rows[List]): HouseholdRecord;
   /** Their table, by which documents are attached to them. */
   documentsOf: EntityTableName;
   remove(id: number): Promise<CommandResult | WriteBlockedReply>;
-  Card: ComponentType<CardProps<Rows, List>>;
-  dialog(props: DialogProps, lists: Loaded<Rows>): ReactNode;
+  Card: ComponentType<CardProps<Rows, List, Others>>;
+  dialog(props: DialogProps, lists: Loaded<Rows>, others: OtherLists<Others>): ReactNode;
 }
 
 /** A list that couldn't be read yet is missing. */
 export type Loaded<Rows> = { readonly [List in keyof Rows]?: readonly Rows[List][] };
 
-export interface CardProps<Rows, List extends keyof Rows> {
+export type OtherLists<Others> = { readonly [List in keyof Others]: OtherList<Others[List]> };
+
+export interface OtherList<Row> {
+  rows: readonly Row[];
+  /** Why they couldn't be read at the last try. */
+  problem?: string;
+}
+
+export interface CardProps<Rows, List extends keyof Rows, Others extends object = object> {
   row: Rows[List];
   /** Everything that the page has, whatever its filter shows. */
   lists: Loaded<Rows>;
+  others: OtherLists<Others>;
   profilesById: ReadonlyMap<number, FamilyProfile>;
   moment: Date;
   actions: RecordActions;
