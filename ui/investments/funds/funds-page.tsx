@@ -192,8 +192,7 @@ export function MutualFundsPageV2() {
       <LinkMutualFundFoliosModal
         open={dialog === "link" || dialog === "link-unlinked"}
         onClose={closeDialog}
-        // Who had everything in view also sees a member who owns a folio only now.
-        onDataChanged={() => reload({ selectAll: selected.length === accounts.length })}
+        onDataChanged={() => reload()}
         initialSelectedBuckets={dialog === "link-unlinked" ? UNLINKED : undefined}
       />
       <RealizedPAndLModal
