@@ -6,7 +6,6 @@ import {
   type VehicleEntry,
 } from "../../../common/records/assets";
 import { familyAccountOptions } from "../../shell/people/account-options";
-import { InlineSensitiveIdentifier } from "../../shell/privacy/sensitive-data";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
 import { AssetCard } from "../asset-card";
@@ -14,7 +13,8 @@ import { vehicleAssetService } from "../asset-services";
 import { AssetSummary } from "../asset-summary";
 import { segmentsByType } from "../asset-types";
 import { AddVehicleModal } from "./vehicle-dialog";
-import { formatVehicleTypeChip, VEHICLE_TYPE_CONFIG, vehicleTexts } from "./vehicle-types";
+import { vehicleLinkSubtitle, vehicleSource } from "./vehicle-links";
+import { VEHICLE_TYPE_CONFIG, vehicleTexts } from "./vehicle-types";
 
 export interface VehicleRows {
   vehicles: VehicleEntry;
@@ -35,9 +35,7 @@ export const vehiclePage: RecordPage<VehicleRows, VehicleBucket> = {
   accountOptions: (accounts) => familyAccountOptions("vehicles", accounts),
   lists: {
     vehicles: {
-      load: vehicleAssetService.listVehicles,
-      entries: "vehicles",
-      unloaded: "Unable to load vehicles.",
+      ...vehicleSource,
       record: ({ vehicle }) => vehicle,
       documentsOf: "vehicles",
       idsOf: ({ vehicleIds }) => vehicleIds,
@@ -76,21 +74,7 @@ export const vehiclePage: RecordPage<VehicleRows, VehicleBucket> = {
 export const VehiclesPage = () => <RecordListPage page={vehiclePage} />;
 
 function VehicleCard({ row: { vehicle, links }, ...card }: CardProps<VehicleRows, "vehicles">) {
-  const number = vehicle.registration_number?.trim();
-  return (
-    <AssetCard
-      {...card}
-      asset={vehicle}
-      links={links}
-      meta={
-        <>
-          {formatVehicleTypeChip(vehicle.vehicle_type)}
-          {number && " · "}
-          {number && <InlineSensitiveIdentifier value={number} />}
-        </>
-      }
-    />
-  );
+  return <AssetCard {...card} asset={vehicle} links={links} meta={vehicleLinkSubtitle(vehicle)} />;
 }
 
 function Summary({ shown }: SummaryProps<VehicleRows>) {

@@ -4,6 +4,7 @@ import Divider from "@mui/material/Divider";
 import MenuItem from "@mui/material/MenuItem";
 import { alpha, type Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
+import type { ReactNode } from "react";
 import { type IconName, MinimalistIcon } from "../icons";
 import { ChipsField } from "./chips-field";
 
@@ -12,7 +13,7 @@ interface EntityChipMultiSelectProps<Item> {
   items: readonly Item[];
   getItemId(item: Item): number;
   getPrimaryLabel(item: Item): string;
-  getSubtitle?(item: Item): string | undefined;
+  getSubtitle?(item: Item): ReactNode;
   getIcon?(item: Item): IconName;
   value: readonly number[];
   onChange(ids: number[]): void;
@@ -112,7 +113,7 @@ interface TwoLineOptionProps {
   icon: IconName;
   tone: "primary" | "muted";
   primary: string;
-  subtitle?: string;
+  subtitle?: ReactNode;
 }
 
 /** An entry of a menu that needs more than a name to be recognised. */

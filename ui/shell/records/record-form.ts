@@ -107,16 +107,13 @@ export type Field<Row, Picked extends string, Values = Draft<Row, Picked>> = Fie
     | { kind: "members"; picked: Picked; markPrimary?: boolean }
     /** One member at most. */
     | { kind: "member"; picked: Picked }
-    | {
+    | ({
         kind: "records";
         picked: Picked;
-        records: readonly LinkableRecord[];
-        /** Said while there are none. */
-        none: EmptyList;
         markPrimary?: boolean;
         /** Leaves the page, after a question when something was changed. */
         createAction?: { label: string; onClick(): void };
-      }
+      } & LinkChoices)
   );
 
 interface FieldTraits<Values> {
@@ -151,17 +148,11 @@ export interface InputProps<Values> {
   change(changes: Partial<Values>): void;
 }
 
-export interface LinkableRecord {
-  id: number;
-  name: string;
-  subtitle?: string;
-  icon: IconName;
-}
-
-interface EmptyList {
-  text: string;
-  subtitle?: string;
-  icon: IconName;
+/** The records that can be linked. */
+export interface LinkChoices {
+  records: readonly { id: number; name: string; subtitle?: ReactNode; icon: IconName }[];
+  /** Said while there are none. */
+  none: { text: string; subtitle?: string; icon: IconName };
 }
 
 /** The frame knows a form only by its names, so it looks at every kind in the same way. */
