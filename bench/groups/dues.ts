@@ -1,6 +1,6 @@
 /** The next due dates of many policies, which every tile, card and notice asks for, against listing them. */
 import { getEffectivePremiumDueDate } from "../../common/dues/policies";
-import { vehiclePolicyStore } from "../../core/records/insurance/vehicle-policy-kind";
+import { vehiclePolicyStore } from "../../core/records/insurance/policy-kinds";
 import { openTestVault } from "../../core/store/test-vault";
 import { compare, type Measurement } from "../measurement";
 

@@ -11,7 +11,7 @@ import {
 } from "../../../common/records/assets";
 import type { EntityLink } from "../../../common/records/household";
 import { counted } from "../../../common/text";
-import { vehiclePolicyStore } from "../insurance/vehicle-policy-kind";
+import { vehiclePolicyStore } from "../insurance/policy-kinds";
 import { loanStore } from "../loans/loan-kind";
 import { negative, type RecordKind, type StoredFields } from "../record-kind";
 import { RecordStore } from "../record-store";

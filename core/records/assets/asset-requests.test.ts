@@ -4,7 +4,7 @@ import type { EntityLink, RecordFields } from "../../../common/records/household
 import { forgetMoments, momentsOf, openAt } from "../../store/test-moments";
 import { openTestVault, type TestVault } from "../../store/test-vault";
 import { createProfile } from "../family/household-people";
-import { vehiclePolicies } from "../insurance/vehicle-policy-kind";
+import { vehiclePolicies } from "../insurance/policy-kinds";
 import { loanKind } from "../loans/loan-kind";
 import { recordRequests } from "../record-service";
 import { refused, stored } from "../test-answers";
