@@ -1,5 +1,7 @@
-import { expect, test } from "vitest";
-import { buildMailtoFallback } from "./links";
+import { afterEach, expect, test, vi } from "vitest";
+import { buildMailtoFallback, openExternal } from "./links";
+
+afterEach(() => vi.unstubAllGlobals());
 
 test("a mail to support arrives with its words as they were written", () => {
   const link = new URL(buildMailtoFallback("Sync & backup", "2 + 2\nis 5", "asha@example.com"));
@@ -13,4 +15,16 @@ test("a mail to support arrives with its words as they were written", () => {
     ["body", "2 + 2\r\nis 5\r\n\r\n—\r\nReply to: asha@example.com"],
   ]);
   expect(buildMailtoFallback("", "", "")).toMatch(/\?$/);
+});
+
+test.each([
+  ["opened", async () => ({ success: true }), 0],
+  ["could not open", async () => ({ success: false, error: "No browser found" }), 1],
+  ["never got", () => Promise.reject(new Error("The core is gone")), 1],
+])("a page that the application %s is opened another way %i times", async (_, answer, times) => {
+  const open = vi.fn();
+  vi.stubGlobal("window", { open });
+  vi.stubGlobal("zelvanti", { api: { background: { openExternal: answer } } });
+  await openExternal("https://example.com");
+  expect(open).toHaveBeenCalledTimes(times);
 });

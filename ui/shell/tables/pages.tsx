@@ -5,11 +5,9 @@ import { type ReactNode, useState } from "react";
 interface PagesOptions {
   /** How many rows a page can have. The choice stays, whatever list is shown. */
   sizes?: readonly [number, ...number[]];
-  /** The one to begin with, if it isn't the first. */
-  startSize?: number;
   /** When one of these changes, the first page shows: what was searched for, which list it is. */
   anewWith?: readonly unknown[];
-  /** The chosen number of rows, where it has to outlast what shows the list. */
+  /** The chosen number of rows, where it begins with another or outlasts what shows the list. */
   keptSize?: readonly [size: number, setSize: (size: number) => void];
 }
 
@@ -24,8 +22,8 @@ interface Pages<Row> {
 }
 
 export function usePages<Row>(rows: readonly Row[], options: PagesOptions = {}): Pages<Row> {
-  const { sizes = [10, 25, 50], startSize = sizes[0], anewWith = [] } = options;
-  const ownSize = useState(startSize);
+  const { sizes = [10, 25, 50], anewWith = [] } = options;
+  const ownSize = useState(sizes[0]);
   const [size, setSize] = options.keptSize ?? ownSize;
   const [chosen, setChosen] = useState({ page: 0, anewWith });
   if (anewWith.some((value, at) => !Object.is(value, chosen.anewWith[at])))

@@ -6,15 +6,13 @@ import Dialog from "@mui/material/Dialog";
 import DialogActions from "@mui/material/DialogActions";
 import DialogContent from "@mui/material/DialogContent";
 import DialogTitle from "@mui/material/DialogTitle";
-import InputAdornment from "@mui/material/InputAdornment";
 import ToggleButton from "@mui/material/ToggleButton";
 import ToggleButtonGroup from "@mui/material/ToggleButtonGroup";
 import Typography from "@mui/material/Typography";
 import { useEffect, useState } from "react";
 import type { FolioDeleteEntry, FolioDeleteGroup } from "../../../../common/records/funds";
 import { logger } from "../../../shell/bridge/logger";
-import { FormTextField } from "../../../shell/fields/form-field";
-import { MinimalistIcon } from "../../../shell/icons";
+import { SearchField } from "../../../shell/fields/search-field";
 import { useLatestAnswer } from "../../../shell/latest-answer";
 import { EmptyState } from "../../../shell/page/empty-state";
 import { usePages } from "../../../shell/tables/pages";
@@ -45,9 +43,18 @@ const MODES = {
 };
 type Mode = keyof typeof MODES;
 
-export function DeleteMutualFundsDataModal(props: DeleteMutualFundsDataModalProps) {
-  const { open, onClose, onDataChanged } = props;
-  const { groups, problem, load, forget } = useFolioGroups();
+/** Stays in the page, so that it remembers how many rows a page of it has. */
+export function DeleteMutualFundsDataModal({ open, ...props }: DeleteMutualFundsDataModalProps) {
+  const keptSize = useState(10);
+  return open && <OpenDialog {...props} keptSize={keptSize} />;
+}
+
+interface OpenDialogProps extends Omit<DeleteMutualFundsDataModalProps, "open"> {
+  keptSize: [number, (size: number) => void];
+}
+
+function OpenDialog({ onClose, onDataChanged, keptSize }: OpenDialogProps) {
+  const { groups, problem, load } = useFolioGroups();
   const [mode, setMode] = useState<Mode>("folio");
   const [search, setSearch] = useState("");
   const [isRefreshing, setRefreshing] = useState(false);
@@ -79,17 +86,7 @@ export function DeleteMutualFundsDataModal(props: DeleteMutualFundsDataModalProp
               onDelete={() => setGroup(each)}
             />
           ));
-  const { shown, pager } = usePages(cards, { anewWith: [open, mode, search] });
-
-  useEffect(() => {
-    if (!open) return;
-    load();
-    return () => {
-      forget();
-      setMode("folio");
-      setSearch("");
-    };
-  }, [open, load, forget]);
+  const { shown, pager } = usePages(cards, { anewWith: [mode, search], keptSize });
 
   const refresh = async () => {
     setRefreshing(true);
@@ -110,62 +107,28 @@ export function DeleteMutualFundsDataModal(props: DeleteMutualFundsDataModalProp
     return shown;
   };
 
-  if (!open) return null;
   return (
     <Dialog
       open
       onClose={isRefreshing ? undefined : onClose}
       aria-labelledby="delete-funds"
-      slotProps={{ paper: { sx: { width: "100%", maxWidth: FAMILY_DATA_MODAL_MAX_WIDTH_PX } } }}
+      slotProps={{ paper: { sx: paper } }}
     >
       <DialogTitle id="delete-funds">Delete mutual fund data</DialogTitle>
       <Box sx={{ display: "grid", gap: 2, px: 3, pb: 2 }}>
-        <Box sx={{ display: "flex", alignItems: "center", gap: 1.5 }}>
-          <Typography id="delete-by" variant="body2">
-            Delete by:
-          </Typography>
-          <ToggleButtonGroup
-            exclusive
-            size="small"
-            aria-labelledby="delete-by"
-            value={mode}
-            onChange={(_, chosen: Mode | null) => {
-              if (!chosen) return;
-              setMode(chosen);
-              trackFunds("delete_modal_tab_selected", { tab: chosen });
-            }}
-          >
-            {Object.entries(MODES).map(([value, { label }]) => (
-              <ToggleButton
-                key={value}
-                value={value}
-                aria-label={`Delete by ${label.toLowerCase()}`}
-              >
-                {label}
-              </ToggleButton>
-            ))}
-          </ToggleButtonGroup>
-        </Box>
-        <FormTextField
-          value={search}
-          onChange={(event) => setSearch(event.target.value)}
-          placeholder={`${MODES[mode].search}…`}
-          slotProps={{
-            htmlInput: { "aria-label": MODES[mode].search },
-            input: {
-              startAdornment: (
-                <InputAdornment position="start">
-                  <MinimalistIcon name="search" size="sm" />
-                </InputAdornment>
-              ),
-            },
+        <ModeChoice
+          mode={mode}
+          onChoose={(chosen) => {
+            setMode(chosen);
+            trackFunds("delete_modal_tab_selected", { tab: chosen });
           }}
         />
+        <SearchField label={MODES[mode].search} value={search} onChange={setSearch} />
       </Box>
       <DialogContent dividers sx={{ display: "grid", alignContent: "start", gap: 1.5, py: 2 }}>
         {list()}
       </DialogContent>
-      <DialogActions sx={{ pt: 1.5 }}>
+      <DialogActions sx={{ pt: 1.5, pb: 1.5 }}>
         {cards.length > 0 && !problem && <Box sx={{ mr: "auto" }}>{pager}</Box>}
         <Button variant="text" disabled={isRefreshing} onClick={onClose}>
           Close
@@ -181,24 +144,54 @@ export function DeleteMutualFundsDataModal(props: DeleteMutualFundsDataModalProp
   );
 }
 
+/** As high as the window allows, so that it doesn't jump while somebody searches. */
+const paper = { width: "100%", maxWidth: FAMILY_DATA_MODAL_MAX_WIDTH_PX, height: 720 };
+
+interface ModeChoiceProps {
+  mode: Mode;
+  onChoose(mode: Mode): void;
+}
+
+function ModeChoice({ mode, onChoose }: ModeChoiceProps) {
+  return (
+    <Box sx={{ display: "flex", alignItems: "center", gap: 1.5 }}>
+      <Typography id="delete-by" variant="body2">
+        Delete by:
+      </Typography>
+      <ToggleButtonGroup
+        exclusive
+        size="small"
+        aria-labelledby="delete-by"
+        value={mode}
+        onChange={(_, chosen: Mode | null) => chosen && onChoose(chosen)}
+      >
+        {Object.entries(MODES).map(([value, { label }]) => (
+          <ToggleButton key={value} value={value} aria-label={`Delete by ${label.toLowerCase()}`}>
+            {label}
+          </ToggleButton>
+        ))}
+      </ToggleButtonGroup>
+    </Box>
+  );
+}
+
 /** The last ones stay while they are loaded once more. */
 function useFolioGroups() {
   const [loaded, setLoaded] = useState<{ groups?: FolioDeleteGroup[]; problem?: string }>({});
   const latest = useLatestAnswer();
-  const [actions] = useState(() => ({
-    load: () =>
+  const [load] = useState(
+    () => () =>
       latest.ask(
         mutualFundsService.getFolioGroupsForDelete(),
         (answer) =>
           setLoaded(answer.success ? { groups: answer.data } : { problem: problemOf(answer) }),
         (error) => setLoaded({ problem: problemOf(error) }),
       ),
-    forget() {
-      latest.drop();
-      setLoaded({});
-    },
-  }));
-  return { ...loaded, ...actions };
+  );
+  useEffect(() => {
+    load();
+  }, [load]);
+  return { ...loaded, load };
 }
 
 const problemOf = (failure: unknown) =>

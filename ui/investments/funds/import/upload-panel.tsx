@@ -32,7 +32,7 @@ export function UploadPanel(props: UploadPanelProps) {
   };
 
   return (
-    <Box sx={{ display: "grid", gap: 3 }}>
+    <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 3 }}>
       {file ? (
         <Box sx={chosenFile}>
           <MinimalistIcon name="file-text" size="lg" />

@@ -23,33 +23,53 @@ export function FolioSection({
         {eachOutcome(folios).map(({ fundHouse, folioNumber, isin, schemeName, ...outcome }) => {
           const group = transactions.details[fundHouse]?.[schemeName]?.[folioNumber] ?? NONE;
           return (
-            <ResultRow key={`${fundHouse} ${folioNumber} ${isin}`} {...outcome}>
+            <ResultRow
+              key={`${fundHouse} ${folioNumber} ${isin}`}
+              {...outcome}
+              footer={
+                <TransactionCounts
+                  {...group}
+                  folioNumber={folioNumber}
+                  onView={() => setShown({ folioNumber, fundHouse, schemeName, group })}
+                />
+              }
+            >
               {folioNumber}
               <Typography variant="caption" component="div">
                 {fundHouse} • {schemeName}
               </Typography>
-              <Box sx={{ display: "flex", alignItems: "center", flexWrap: "wrap", gap: 1.5 }}>
-                <Typography variant="caption">
-                  Transactions:{" "}
-                  <Box component="span" sx={{ color: "success.dark" }}>
-                    Added: {group.created.length}
-                  </Box>{" "}
-                  • Ignored: {group.ignored.length}
-                </Typography>
-                <Button
-                  variant="outlined"
-                  size="small"
-                  aria-label={`View Transactions of folio ${folioNumber}`}
-                  onClick={() => setShown({ folioNumber, fundHouse, schemeName, group })}
-                >
-                  View Transactions
-                </Button>
-              </Box>
             </ResultRow>
           );
         })}
       </ResultList>
       <TransactionModal folio={shown} onClose={() => setShown(null)} />
     </>
+  );
+}
+
+interface TransactionCountsProps extends TransactionOutcome {
+  folioNumber: string;
+  onView(): void;
+}
+
+function TransactionCounts({ created, ignored, folioNumber, onView }: TransactionCountsProps) {
+  return (
+    <Box sx={{ display: "flex", alignItems: "center", flexWrap: "wrap", gap: 1.5, mt: 0.5 }}>
+      <Typography variant="caption">
+        Transactions:{" "}
+        <Box component="span" sx={{ color: "success.dark" }}>
+          Added: {created.length}
+        </Box>{" "}
+        • Ignored: {ignored.length}
+      </Typography>
+      <Button
+        variant="outlined"
+        size="small"
+        aria-label={`View Transactions of folio ${folioNumber}`}
+        onClick={onView}
+      >
+        View Transactions
+      </Button>
+    </Box>
   );
 }

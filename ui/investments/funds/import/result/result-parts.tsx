@@ -58,10 +58,12 @@ interface ResultRowProps extends SaveOutcome {
   children: ReactNode;
   /** Why it was left as it is. */
   details?: string;
+  /** Below all that. */
+  footer?: ReactNode;
 }
 
 /** One thing that the statement named. */
-export function ResultRow({ children, status, changes, details }: ResultRowProps) {
+export function ResultRow({ children, status, changes, details, footer }: ResultRowProps) {
   return (
     <ResultLine>
       <Box sx={{ minWidth: 0, overflowWrap: "anywhere" }}>
@@ -74,6 +76,7 @@ export function ResultRow({ children, status, changes, details }: ResultRowProps
             {details}
           </Typography>
         )}
+        {footer}
       </Box>
       <StatusIndicator status={status} />
     </ResultLine>
@@ -93,7 +96,7 @@ const ResultLine = styled("li")(({ theme }) => ({
 
 const OUTCOMES = ["created", "updated", "upToDate", "ignored"] as const;
 
-type Outcome = Omit<ResultRowProps, "children">;
+type Outcome = Omit<ResultRowProps, "children" | "footer">;
 
 /** The entries of all fund houses, each with its own and with what became of it. */
 export function eachOutcome<Entry extends object>(

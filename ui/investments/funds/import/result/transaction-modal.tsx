@@ -38,7 +38,7 @@ export function TransactionModal({ folio, onClose }: TransactionModalProps) {
   const [tab, setTab] = useState<keyof TransactionOutcome>("created");
   const { shown, pager } = usePages(folio?.group[tab] ?? [], {
     sizes: [5, 10, 25, 50],
-    startSize: 10,
+    keptSize: useState(10),
     anewWith: [folio, tab],
   });
   if (!folio) return null;
