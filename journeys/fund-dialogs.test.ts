@@ -95,3 +95,17 @@ test("an import whose dialog was closed fills the page, and no later dialog", as
   await failure.lift();
   await app.page.getByRole("alert").getByText("Password incorrect").waitFor();
 });
+
+test("a statement asked for in the registrar's window is announced, with its password at hand", async () => {
+  await button("Import Statement").first().click();
+  await button("Request CAS Statement by Email").click();
+  const registrar = await app.portal("cams");
+  await registrar.getByLabel("E-mail").fill("asha.rao@example.in");
+  await registrar.getByLabel("Password for the statement").fill("Neem-Tree-7");
+  await registrar.getByRole("button", { name: "Submit" }).click();
+  await text("asha.rao@example.in").waitFor();
+  await button("Show password").last().click();
+  await text("Neem-Tree-7").waitFor();
+  await button("Got it").click();
+  await text("Drop your statement here or click to browse").waitFor();
+});
