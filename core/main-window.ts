@@ -1,6 +1,7 @@
 /** The application's one window, and what brings it back to the front. */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { iconServices } from "./app/icon-services";
 import { logger } from "./app/log";
 import { START_PAGE } from "./app/page-server";
 import { type AppWindow, platform } from "./platform/platform";
@@ -29,6 +30,7 @@ async function openMainWindow(): Promise<void> {
     bridgeScript: join(application.folders.application, "bridge", "bridge.js"),
     startArguments: [
       `--zelvanti-env=${application.isPackaged ? "production" : "development"}`,
+      `--zelvanti-icons=${iconServices()}`,
       ...(application.abilities.framelessWindow ? ["--zelvanti-frameless"] : []),
     ],
   });

@@ -6,12 +6,14 @@ import {
   type GoogleDoubleOptions,
   startGoogleDouble,
 } from "./google/google-double";
+import { type IconDouble, startIconDouble } from "./icons/icon-double";
 import { type PortalsDouble, startPortalsDouble } from "./portals/portals-double";
 
 export interface OutsideWorld {
   google: GoogleDouble;
   dataService: DataServiceDouble;
   analytics: AnalyticsDouble;
+  icons: IconDouble;
   portals: PortalsDouble;
   settings: Record<string, string>;
   close(): Promise<void>;
@@ -28,16 +30,18 @@ export async function startOutsideWorld(options: OutsideWorldOptions = {}): Prom
   const begins = today?.includes("T") ? today : `${today}T12:00`;
   const ahead = today ? new Date(begins).getTime() - Date.now() : 0;
   const now = () => Date.now() + ahead;
-  const [google, dataService, analytics, portals] = await Promise.all([
+  const [google, dataService, analytics, icons, portals] = await Promise.all([
     startGoogleDouble({ now, ...accounts }),
     startDataServiceDouble({ now }),
     startAnalyticsDouble(),
+    startIconDouble(),
     startPortalsDouble(),
   ]);
   return {
     google,
     dataService,
     analytics,
+    icons,
     portals,
     settings: {
       ...google.settings(),
@@ -45,10 +49,11 @@ export async function startOutsideWorld(options: OutsideWorldOptions = {}): Prom
       ...portals.settings(),
       ZELVANTI_ANALYTICS_URL: analytics.url,
       ZELVANTI_ANALYTICS_KEY: "stand-in",
+      ZELVANTI_ICON_SERVICES: `${icons.url} ${icons.url}`,
       ZELVANTI_CLOCK_AHEAD: String(ahead),
     },
     close: async () => {
-      const doubles = [google, dataService, analytics, portals];
+      const doubles = [google, dataService, analytics, icons, portals];
       await Promise.all(doubles.map((double) => double.close()));
     },
   };

@@ -23,6 +23,8 @@ export interface DesktopBridge {
   readonly isPackaged: boolean;
   /** The window has no frame of its own, so the pages draw its buttons. */
   readonly isFrameless: boolean;
+  /** Base addresses of the services that have websites' icons, in the order to ask them. */
+  readonly iconServices: readonly string[];
   readonly api: BridgeApi;
   readonly events: BridgeEvents;
   readonly logger: Calls["logger"];
@@ -79,15 +81,15 @@ type AdaptedGroup = "mutualFunds" | "demat" | "file" | "documentFolder" | "onboa
 
 export function buildBridge(transport: PageTransport): DesktopBridge {
   const { window, logger, ...calls } = buildCalls(OPERATIONS, "", transport) as Calls;
-  const environment = transport.startArguments
-    .find((argument) => argument.startsWith(ENVIRONMENT_ARGUMENT))
-    ?.slice(ENVIRONMENT_ARGUMENT.length);
-  const isDevelopment = environment === "development";
+  const startValue = (name: string) =>
+    transport.startArguments.find((argument) => argument.startsWith(name))?.slice(name.length);
+  const isDevelopment = startValue(ENVIRONMENT_ARGUMENT) === "development";
   return {
     platform: transport.platform,
     isDevelopment,
     isPackaged: !isDevelopment,
     isFrameless: transport.startArguments.includes(FRAMELESS_ARGUMENT),
+    iconServices: startValue(ICONS_ARGUMENT)?.split(" ") ?? [],
     api: adaptCalls(calls, pathFinder(transport, logger)),
     events: buildEvents(transport),
     logger,
@@ -96,6 +98,7 @@ export function buildBridge(transport: PageTransport): DesktopBridge {
 }
 
 const ENVIRONMENT_ARGUMENT = "--zelvanti-env=";
+const ICONS_ARGUMENT = "--zelvanti-icons=";
 const FRAMELESS_ARGUMENT = "--zelvanti-frameless";
 
 /** Turns a group of the table into the same group of functions that ask the core. */

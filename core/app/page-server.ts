@@ -4,6 +4,7 @@ import { extname, join, normalize, sep } from "node:path";
 import { PAGES_ORIGIN } from "../../common/pages";
 import { type PageAnswer, platform } from "../platform/platform";
 import { setting } from "../platform/settings";
+import { iconServices } from "./icon-services";
 import { logger } from "./log";
 
 export const START_PAGE = `${PAGES_ORIGIN}/index.html`;
@@ -72,8 +73,8 @@ export function contentSecurityPolicy(isDevelopment: boolean): string {
     `script-src 'self'${development(" 'unsafe-inline' 'unsafe-eval'")}`,
     "style-src 'self' 'unsafe-inline' https://fonts.googleapis.com",
     "font-src 'self' https://fonts.gstatic.com data:",
-    "img-src 'self' data: blob: https://www.google.com https://*.googleusercontent.com" +
-      " https://icons.duckduckgo.com https://*.gstatic.com",
+    `img-src 'self' data: blob: ${iconServices()} https://*.googleusercontent.com` +
+      " https://*.gstatic.com",
     "frame-src 'self'",
     `connect-src 'self' blob:${development(" ws://localhost:5173")}`,
     "object-src 'none'",

@@ -23,6 +23,8 @@ const SETTINGS = {
   ZELVANTI_CLOCK_AHEAD:
     "by how many milliseconds the clock of a development start, pages included, is ahead of the true time",
   ZELVANTI_SERVICE_URL: "base address of the scheme, price and support service",
+  ZELVANTI_ICON_SERVICES:
+    "base addresses of the two services that have websites' icons, with a blank between them",
   ZELVANTI_GOOGLE_URL: "base address that stands in for all of Google's (a local double)",
   ZELVANTI_CAMS_URL: "the page that sends fund statements, in place of the registrar's own",
   ZELVANTI_CDSL_URL: "the login page of the depository CDSL, in place of its own",

@@ -63,6 +63,7 @@ Object.assign(globalThis, {
     isDevelopment: true,
     isPackaged: false,
     isFrameless: false,
+    iconServices: [],
     api: group(""),
     events: new Proxy({}, { get: () => new Proxy({}, { get: () => () => () => {} }) }),
   },

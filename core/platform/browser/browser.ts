@@ -7,6 +7,7 @@ import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "no
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
+import { PAGES_ORIGIN } from "../../../common/pages";
 import { systemClock } from "../clock";
 import { setting } from "../settings";
 import { findBrowser } from "./find-browser.mjs";
@@ -81,7 +82,19 @@ export async function startBrowser(
   };
   const context = await launchPatiently(profileFolder, options);
   context.on("close", () => removeFolder(crashReports));
+  if (!isPackaged) await admitStandIns(context);
   return context;
+}
+
+/** During development what our pages load from the web comes from this machine, which needs a permission. */
+async function admitStandIns(context: BrowserContext): Promise<void> {
+  // The permission lasts as long as this session.
+  const session = await context.browser()?.newBrowserCDPSession();
+  const permission = { name: "loopback-network" };
+  await session
+    ?.send("Browser.setPermission", { permission, setting: "granted", origin: PAGES_ORIGIN })
+    // Older browsers know no such permission, and need none.
+    .catch(() => {});
 }
 
 /** The report of a crashed page holds pieces of its memory, so none outlasts the browser. */

@@ -1,10 +1,14 @@
 import { type RouteObject, useParams } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
-import { goTo } from "../../shell/page/routing";
+import { goTo, screen } from "../../shell/page/routing";
+
+const AccountsPage = screen(async () => (await import("./passwords-page")).AccountsPage);
+const CredentialDetailPage = screen(
+  async () => (await import("./credential-page")).CredentialDetailPage,
+);
 
 export const passwordPages: RouteObject[] = [
-  { path: "/vault/passwords", element: <FuturePage title="Passwords" icon="key" /> },
-  { path: "/vault/passwords/:credentialId", element: <FuturePage title="Password" icon="key" /> },
+  { path: "/vault/passwords", element: <AccountsPage /> },
+  { path: "/vault/passwords/:credentialId", element: <CredentialDetailPage /> },
   { path: "/passwords", element: goTo("/vault/passwords") },
   { path: "/passwords/:credentialId", element: <LegacyPasswordDetailRedirect /> },
 ];
