@@ -17,7 +17,7 @@ import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { GENDERS, RELATIONSHIP_OPTIONS } from "../../shell/people/add-member-modal";
 import { profileService } from "../../shell/people/profile-service";
 import { InlineSensitiveName } from "../../shell/privacy/sensitive-data";
-import { InsuranceDetailValue } from "../../shell/records/details";
+import { InsuranceDetailText, InsuranceDetailValue } from "../../shell/records/details";
 import { useSnackbar } from "../../shell/snackbar";
 import { orFailure } from "./family-change";
 import { trackFamily } from "./family-events";
@@ -47,15 +47,9 @@ export function ProfileCard({ profile, onSaved }: ProfileCardProps) {
             <InlineSensitiveName value={name} />
           </Typography>
           <Box sx={values}>
-            <InsuranceDetailValue label="Gender" value={formatGenderOrFallback(gender)} />
-            <InsuranceDetailValue
-              label="Date of birth"
-              value={formatDateOrFallback(date_of_birth)}
-            />
-            <InsuranceDetailValue
-              label="Relationship"
-              value={formatGenderOrFallback(relationship)}
-            />
+            <Detail label="Gender">{formatGenderOrFallback(gender)}</Detail>
+            <Detail label="Date of birth">{formatDateOrFallback(date_of_birth)}</Detail>
+            <Detail label="Relationship">{formatGenderOrFallback(relationship)}</Detail>
           </Box>
           <MoreActions
             actions={[
@@ -96,6 +90,13 @@ export function ProfileCard({ profile, onSaved }: ProfileCardProps) {
     </Box>
   );
 }
+
+const Detail = ({ label, children }: { label: string; children: string }) => (
+  <InsuranceDetailValue
+    label={label}
+    value={<InsuranceDetailText>{children}</InsuranceDetailText>}
+  />
+);
 
 type Form = Record<"name" | "dateOfBirth" | "gender" | "relationship", string>;
 

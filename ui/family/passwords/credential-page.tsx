@@ -25,7 +25,7 @@ import { PageContainer } from "../../shell/page/page-container";
 import { goTo, useIdInAddress } from "../../shell/page/routing";
 import { PasswordDisplayWithToggle } from "../../shell/privacy/password-display";
 import { InlineSensitiveLoginId } from "../../shell/privacy/sensitive-data";
-import { InsuranceDetailValue } from "../../shell/records/details";
+import { InsuranceDetailText, InsuranceDetailValue } from "../../shell/records/details";
 import { useSnackbar } from "../../shell/snackbar";
 import { CopyButton, useCopying } from "../copy-button";
 import { AddCredentialModal } from "./credential-dialog";
@@ -187,9 +187,11 @@ function DetailRow({ label, children }: { label: string; children: ReactNode }) 
     <InsuranceDetailValue
       label={label}
       value={
-        <Box sx={{ display: "flex", alignItems: "center", gap: 0.5, minHeight: 30, minWidth: 0 }}>
+        <InsuranceDetailText
+          sx={{ display: "flex", alignItems: "center", gap: 0.5, minHeight: 30, minWidth: 0 }}
+        >
           {children}
-        </Box>
+        </InsuranceDetailText>
       }
     />
   );

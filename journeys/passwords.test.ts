@@ -1,0 +1,81 @@
+/** Passwords and PINs: found, shown when asked for, and never lost on their way into the vault. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Credential } from "../common/records/credentials";
+import { launch, type RunningApp } from "./app";
+
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch({ vault: "new" });
+  page = app.page;
+  await app.open("/vault/passwords");
+});
+afterAll(() => app?.close());
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const dialog = () => page.getByRole("dialog");
+const rows = () => page.locator("main").getByRole("listitem");
+
+test("a search looks at titles, and Escape ends it", async () => {
+  await expect.poll(() => rows().count()).toBe(3);
+  const search = page.getByRole("textbox", { name: "Search credentials" });
+  await search.fill(" pin");
+  await expect
+    .poll(() => rows().allInnerTexts())
+    .toEqual(["ATM card PIN\n\nNo URL", "Mobile PIN\n\nNo URL"]);
+  await search.press("Escape");
+  await expect.poll(() => rows().count()).toBe(3);
+});
+
+test("a password stays in its dialog until it is saved", async () => {
+  await button("Add credential").click();
+  await dialog().getByLabel("Title").fill("Net banking");
+  await dialog().getByLabel("Password", { exact: true }).fill("  blanks count ");
+  await dialog().getByLabel("URL").fill("netbanking.example.in");
+  const failing = await app.fail("credentials.create", {
+    answer: { success: false, error: "The disk is full." },
+  });
+  await button("Add").click();
+  await dialog().getByText("The disk is full.").waitFor();
+  await failing.lift();
+  const slow = await app.delay("credentials.create", { times: 1 });
+  await button("Add").click();
+  await slow.met();
+  await page.keyboard.press("Escape");
+  await page.mouse.click(5, 5);
+  expect(await button("Adding…").isDisabled()).toBe(true);
+  await slow.lift();
+  await page.getByRole("button", { name: /Net banking/ }).waitFor();
+  const saved = (await app.call<Credential[]>("credentials.list")).at(-1);
+  expect(saved).toMatchObject({
+    title: "Net banking",
+    username: null,
+    password: "  blanks count ",
+    url: "netbanking.example.in",
+    notes: null,
+    source: "manual",
+  });
+});
+
+test("it is hidden until asked for, and its website opens without a scheme", async () => {
+  await page.getByRole("button", { name: /Net banking/ }).click();
+  await page.getByText("•".repeat(16)).waitFor();
+  await button("Show password").click();
+  await page.getByText("blanks count").waitFor();
+  await button("netbanking.example.in").click();
+  await expect.poll(() => app.openedLinks()).toEqual(["https://netbanking.example.in/"]);
+  const { asked } = app.world.icons;
+  await expect.poll(() => asked.length).toBeGreaterThan(0);
+  // The icon services learn of the site alone, not of who asks.
+  expect(asked.filter(({ referrer }) => referrer)).toEqual([]);
+});
+
+test("a list that can't be read doesn't look empty", async () => {
+  const failing = await app.fail("credentials.list");
+  await app.open("/vault/passwords");
+  await page.locator("main").getByRole("alert").waitFor();
+  expect(await page.getByText("No credentials yet").count()).toBe(0);
+  await failing.lift();
+});
