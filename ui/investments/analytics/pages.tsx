@@ -1,31 +1,31 @@
 /** What the mutual funds have done, and which of them need attention. */
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
-import { goTo } from "../../shell/page/routing";
+import { goTo, screen } from "../../shell/page/routing";
+
+export const MF_ANALYTICS_BASE = "/assets/mutual-funds/analytics";
+
+const Layout = screen(async () => (await import("./frame")).MutualFundsAnalyticsLayout);
+const OverviewPage = screen(async () => (await import("./overview/overview-page")).OverviewPage);
+const RecentTransactionsPage = screen(
+  async () => (await import("./transactions/transactions-page")).RecentTransactionsPage,
+);
+const InvestmentHistoryPage = screen(
+  async () => (await import("./history/history-page")).InvestmentHistoryPage,
+);
+const RealizedGainsPage = screen(async () => (await import("./realized-gains")).RealizedGainsPage);
+const TaxReportPage = screen(async () => (await import("./tax-report")).TaxReportPage);
 
 export const analyticsPages: RouteObject[] = [
+  { path: MF_ANALYTICS_BASE, element: goTo(`${MF_ANALYTICS_BASE}/overview`) },
   {
-    path: "/assets/mutual-funds/analytics",
-    element: goTo("/assets/mutual-funds/analytics/overview"),
-  },
-  {
-    path: "/assets/mutual-funds/analytics/overview",
-    element: <FuturePage title="Overview" icon="analytics" />,
-  },
-  {
-    path: "/assets/mutual-funds/analytics/recent-transactions",
-    element: <FuturePage title="Recent Transactions" icon="analytics" />,
-  },
-  {
-    path: "/assets/mutual-funds/analytics/investment-history",
-    element: <FuturePage title="Investment History" icon="analytics" />,
-  },
-  {
-    path: "/assets/mutual-funds/analytics/realized-gains",
-    element: <FuturePage title="Realized Gains" icon="analytics" />,
-  },
-  {
-    path: "/assets/mutual-funds/analytics/tax-report",
-    element: <FuturePage title="Tax Report" icon="analytics" />,
+    path: MF_ANALYTICS_BASE,
+    element: <Layout />,
+    children: [
+      { path: "overview", element: <OverviewPage /> },
+      { path: "recent-transactions", element: <RecentTransactionsPage /> },
+      { path: "investment-history", element: <InvestmentHistoryPage /> },
+      { path: "realized-gains", element: <RealizedGainsPage /> },
+      { path: "tax-report", element: <TaxReportPage /> },
+    ],
   },
 ];

@@ -5,11 +5,7 @@ import Button from "@mui/material/Button";
 import Typography from "@mui/material/Typography";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
-import type {
-  FundBucket,
-  FundViewType,
-  MutualFundPortfolioSummary,
-} from "../../../common/records/funds";
+import type { FundViewType, MutualFundPortfolioSummary } from "../../../common/records/funds";
 import { counted } from "../../../common/text";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { InsightHeaderPillButton } from "../../shell/charts/header-pill";
@@ -18,17 +14,20 @@ import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { familyAccountOptions } from "../../shell/people/account-options";
+import { resolveAnalyticsFolioIds } from "../account-folios";
 import { trackFunds } from "../fund-events";
 import { DeleteMutualFundsDataModal } from "./delete/delete-dialog";
 import { LinkMutualFundFoliosModal } from "./folio/link-folios-modal";
 import { useFolioDetail } from "./folio/use-folio-detail";
-import { HoldingsPanel, outdated } from "./holdings-panel";
+import { HoldingsPanel } from "./holdings-panel";
 import { ImportStatementModal } from "./import/import-statement-dialog";
+import { LoadFailure } from "./load-failure";
 import { ActionsMenu, NavStatus } from "./page-header";
 import { PagePlaceholder } from "./placeholders";
 import { PortfolioSummaryCard } from "./portfolio-summary-card";
 import { RealizedPAndLModal } from "./realized/realized-modal";
 import { usePortfolio } from "./use-portfolio";
+import { outdated } from "./use-reading";
 
 type OpenDialog = "import" | "delete" | "link" | "link-unlinked" | "realized";
 
@@ -83,7 +82,7 @@ export function MutualFundsPageV2() {
         />
       );
     }
-    if (summary.hasFailed) return failure;
+    if (summary.error) return failure;
     if (!summary.data) return <PagePlaceholder />;
     if (!hasData) {
       return (
@@ -115,7 +114,7 @@ export function MutualFundsPageV2() {
           onViewChange={setView}
           shown={groups.data}
           isOutdated={groups.isOutdated}
-          failure={groups.hasFailed ? failure : null}
+          failure={groups.error ? failure : null}
           onViewFolioDetail={openFolio}
           onLinkUnlinked={hasUnlinkedFolios ? linkFromCard : undefined}
         />
@@ -206,15 +205,6 @@ export function MutualFundsPageV2() {
   );
 }
 
-/** The folios of the selected accounts, each once. */
-function resolveAnalyticsFolioIds(
-  accounts: readonly FundBucket[],
-  selected: readonly string[],
-): number[] {
-  const chosen = accounts.filter(({ identifier }) => selected.includes(identifier));
-  return [...new Set(chosen.flatMap(({ folioIds }) => folioIds))];
-}
-
 /** Folios that couldn't be worked out aren't nothing. */
 function isEmpty({ unrealized, hasErrors }: MutualFundPortfolioSummary): boolean {
   const { currentMarketValue, totalInvestedValue } = unrealized ?? {};
@@ -228,18 +218,6 @@ function MissingFolios({ failedFolios = [] }: Pick<MutualFundPortfolioSummary, "
       {counted(failedFolios.length, "folio")} couldn't be worked out. The figures below leave{" "}
       {failedFolios.length === 1 ? "it" : "them"} out.
     </Alert>
-  );
-}
-
-function LoadFailure({ onRetry }: { onRetry(): void }) {
-  return (
-    <EmptyState
-      icon={<MinimalistIcon name="alert-circle" strokeWidth={1.5} />}
-      headline="We couldn't load your mutual funds."
-      buttonText="Retry"
-      buttonSx={{ mt: 2 }}
-      onButtonClick={onRetry}
-    />
   );
 }
 

@@ -31,6 +31,7 @@ import { GroupsPlaceholder } from "./placeholders";
 import { sortedGroups } from "./sorted-groups";
 import { useBriefly } from "./use-briefly";
 import type { ViewedGroups } from "./use-portfolio";
+import { outdated } from "./use-reading";
 
 /** How long a card that a chart led to is told so. */
 const TARGET_MS = 1500;
@@ -195,6 +196,3 @@ const heading = {
   minHeight: 32,
   mb: 1.5,
 };
-
-/** Quick answers come before anything fades. */
-export const outdated = { opacity: 0.45, transition: "opacity 0.2s ease 0.15s" };

@@ -31,11 +31,11 @@ export function usePortfolio(view: FundViewType) {
 
   const { selected } = selection;
   const question = selected.length > 0 ? selected.join() : null;
-  const summary = useReading("portfolio summary", question, occasion, async () =>
+  const summary = useReading("Failed to fetch portfolio summary:", question, occasion, async () =>
     dataOf(await mutualFundsService.getPortfolioSummary([...selected])),
   );
   const groups = useReading(
-    `${view} view`,
+    `Failed to fetch ${view} view:`,
     question && `${view}:${question}`,
     occasion,
     async () => {

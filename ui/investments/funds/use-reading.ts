@@ -10,20 +10,30 @@ interface Reading<Data> {
   data: Data | null;
   /** What is shown belongs to an earlier question. */
   isOutdated: boolean;
-  hasFailed: boolean;
+  /** Why the question has no answer. */
+  error?: unknown;
+}
+
+/** Quick answers come before anything fades. */
+export const outdated = { opacity: 0.45, transition: "opacity 0.2s ease 0.15s" };
+
+interface Answer<Data> {
+  question: string;
+  data: Data | null;
+  error?: unknown;
 }
 
 /**
- * `called` names it in the log. Asks whenever the question changes, and once more for each new `occasion`. When that fails, what is
- * known stays.
+ * Asks whenever the question changes, and once more for each new `occasion`. When that fails, the log
+ * says `failure`, and what is known stays.
  */
 export function useReading<Data>(
-  called: string,
+  failure: string,
   question: string | null,
   occasion: unknown,
   read: () => Promise<Data>,
 ): Reading<Data> {
-  const [last, setLast] = useState<{ question: string; data: Data | null } | null>(null);
+  const [last, setLast] = useState<Answer<Data> | null>(null);
   const latest = useLatestAnswer();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the question says what is read
   useEffect(() => {
@@ -33,9 +43,9 @@ export function useReading<Data>(
       read(),
       (data) => setLast({ question, data }),
       (error) => {
-        logger.error(`Failed to fetch ${called}:`, error);
+        logger.error(failure, error);
         setLast((last) =>
-          last?.data && last.question === question ? last : { question, data: null },
+          last?.data && last.question === question ? last : { question, data: null, error },
         );
       },
     );
@@ -43,6 +53,6 @@ export function useReading<Data>(
   return {
     data: last?.data ?? null,
     isOutdated: last !== null && last.question !== question,
-    hasFailed: last !== null && last.question === question && last.data === null,
+    error: last?.question === question ? last.error : undefined,
   };
 }

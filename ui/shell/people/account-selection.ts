@@ -33,10 +33,13 @@ export interface AccountSelection<Option extends Account> {
   shows(idsOf: (account: Option) => readonly number[]): (id: number) => boolean;
 }
 
-export function useAccountSelection<Option extends Account>(): AccountSelection<Option> {
+/** `initial` is what to select, as far as the first summary offers it; without it, everybody. */
+export function useAccountSelection<Option extends Account>(
+  initial: readonly string[] = [],
+): AccountSelection<Option> {
   const [state, setState] = useState<State<Option>>({
     accounts: [],
-    selected: [],
+    selected: initial,
     isInitialised: false,
   });
   return useMemo(
@@ -64,8 +67,8 @@ export function keptSelection(
 ): readonly string[] {
   const all = accounts.map(({ identifier }) => identifier);
   // While nobody is left out, nobody who comes is: not a new account, nor one whose summary had failed.
-  const isEverybodyShown = last.selected.length === last.accounts.length;
-  if (selectAll || !last.isInitialised || isEverybodyShown) return all;
+  const isEverybodyShown = last.isInitialised && last.selected.length === last.accounts.length;
+  if (selectAll || isEverybodyShown) return all;
   const kept = last.selected.filter((identifier) => all.includes(identifier));
   return kept.length > 0 ? kept : all;
 }

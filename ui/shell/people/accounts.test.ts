@@ -70,6 +70,7 @@ const accounts = (...identifiers: string[]) => identifiers.map((identifier) => (
 
 test.each([
   ["the first summary selects everything", [], false, false, ["a", "b", "c"]],
+  ["or what was asked for, as far as it is there", ["c", "y", "a"], false, false, ["c", "a"]],
   ["a choice is kept, in its own order", ["c", "a"], true, false, ["c", "a"]],
   ["while everybody is selected, so is who comes", ["a", "b", "x"], true, false, ["a", "b", "c"]],
   ["an account that has gone is left out", ["x", "b"], true, false, ["b"]],

@@ -35,12 +35,12 @@ export function Amount({ label, value, sx }: AmountProps) {
   );
 }
 
-/** The words under the pointer never tell what privacy mode hides. */
+/** The words under the pointer, if any, never tell what privacy mode hides. */
 export function Hint({ text, children }: { text: string; children: ReactNode }) {
   const { isDataHidden } = usePrivacy();
   return (
     // Wrapped, so that the words don't take the place of what a screen reader reads out here.
-    <Tooltip title={<span>{maskTooltipContent(text, isDataHidden)}</span>} placement="top">
+    <Tooltip title={text && <span>{maskTooltipContent(text, isDataHidden)}</span>} placement="top">
       <span style={{ display: "inline-flex" }}>{children}</span>
     </Tooltip>
   );

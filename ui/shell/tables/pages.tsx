@@ -37,19 +37,43 @@ export function usePages<Row>(rows: readonly Row[], options: PagesOptions = {}):
     turnTo: (page) => setChosen((last) => ({ ...last, page })),
     shown: rows.slice(page * size, (page + 1) * size),
     pager: (
-      <TablePagination
-        component="div"
+      <Pager
         count={rows.length}
         page={page}
-        onPageChange={(_, page) => setChosen({ page, anewWith })}
-        rowsPerPage={size}
-        rowsPerPageOptions={[...sizes]}
-        onRowsPerPageChange={(event) => {
-          setSize(Number(event.target.value));
+        size={size}
+        sizes={sizes}
+        onTurn={(page) => setChosen({ page, anewWith })}
+        onResize={(size) => {
+          setSize(size);
           setChosen({ page: 0, anewWith });
         }}
-        sx={{ "& .MuiTablePagination-toolbar": { px: 0 } }}
       />
     ),
   };
+}
+
+interface PagerProps {
+  /** Of all rows. */
+  count: number;
+  page: number;
+  size: number;
+  sizes: readonly number[];
+  onTurn(page: number): void;
+  onResize(size: number): void;
+}
+
+/** By itself for a list of which the window only ever has one page. */
+export function Pager({ count, page, size, sizes, onTurn, onResize }: PagerProps) {
+  return (
+    <TablePagination
+      component="div"
+      count={count}
+      page={page}
+      onPageChange={(_, page) => onTurn(page)}
+      rowsPerPage={size}
+      rowsPerPageOptions={[...sizes]}
+      onRowsPerPageChange={(event) => onResize(Number(event.target.value))}
+      sx={{ "& .MuiTablePagination-toolbar": { px: 0 } }}
+    />
+  );
 }

@@ -1,0 +1,151 @@
+/** The frame of the analytics pages: the way between them, and which family accounts they are about. */
+import Box from "@mui/material/Box";
+import Breadcrumbs from "@mui/material/Breadcrumbs";
+import ButtonBase from "@mui/material/ButtonBase";
+import MuiLink from "@mui/material/Link";
+import type { Theme } from "@mui/material/styles";
+import Typography from "@mui/material/Typography";
+import { useEffect, useMemo } from "react";
+import { Link, Outlet, useLocation, useNavigate } from "react-router";
+import { isAtOrBelow } from "../../shell/frame/menu";
+import { PageContainer } from "../../shell/page/page-container";
+import { FamilyAccountFilter } from "../../shell/people/account-filter";
+import { familyAccountOptions } from "../../shell/people/account-options";
+import { selectedEntry } from "../../shell/theme/selected-entry";
+import { trackFundAnalyticsPage } from "../fund-events";
+import { MutualFundsAnalyticsFilterProvider, useMutualFundsAnalyticsFilter } from "./filter";
+import { MF_ANALYTICS_BASE } from "./pages";
+
+const ANALYTICS_SIDEBAR_WIDTH = 180;
+
+const MF_ANALYTICS_NAV = [
+  { label: "Overview", page: "overview" },
+  { label: "Recent Transactions", page: "recent-transactions" },
+  { label: "Investment History", page: "investment-history" },
+  { label: "Realized Gains", page: "realized-gains" },
+  { label: "Tax Report", page: "tax-report" },
+];
+
+export function MutualFundsAnalyticsLayout() {
+  return (
+    <MutualFundsAnalyticsFilterProvider>
+      <MutualFundsAnalyticsLayoutInner />
+    </MutualFundsAnalyticsFilterProvider>
+  );
+}
+
+function MutualFundsAnalyticsLayoutInner() {
+  const { accounts, selectedAccounts, setSelectedAccounts, loading } =
+    useMutualFundsAnalyticsFilter();
+  const { pathname } = useLocation();
+  const options = useMemo(() => familyAccountOptions("mutualFunds", accounts), [accounts]);
+  useEffect(() => trackFundAnalyticsPage(pathname), [pathname]);
+
+  return (
+    <PageContainer>
+      <Box sx={headerRow}>
+        <Breadcrumbs sx={{ fontSize: "body2.fontSize" }}>
+          <MuiLink component={Link} to="/assets/mutual-funds" underline="hover">
+            Mutual Funds
+          </MuiLink>
+          <span>Analytics</span>
+        </Breadcrumbs>
+        {accounts.length > 0 && (
+          <FamilyAccountFilter
+            accounts={options}
+            selectedAccounts={selectedAccounts}
+            onAccountsChange={setSelectedAccounts}
+            align="right"
+          />
+        )}
+      </Box>
+      <Typography variant="h2" component="h1" sx={{ mb: 3 }}>
+        Analytics
+      </Typography>
+      <Box sx={{ containerType: "inline-size" }}>
+        <Box sx={columns}>
+          <Navigation path={pathname} />
+          <Box sx={{ minWidth: 0 }}>
+            {loading && accounts.length === 0 ? (
+              <Typography variant="body2">Loading…</Typography>
+            ) : (
+              <Outlet />
+            )}
+          </Box>
+        </Box>
+      </Box>
+    </PageContainer>
+  );
+}
+
+function Navigation({ path: current }: { path: string }) {
+  const navigate = useNavigate();
+  return (
+    <Box component="nav" aria-label="Mutual fund analytics views" sx={navigation}>
+      {MF_ANALYTICS_NAV.map(({ label, page }) => {
+        const path = `${MF_ANALYTICS_BASE}/${page}`;
+        const isActive = isAtOrBelow(current, path);
+        return (
+          <ButtonBase
+            key={path}
+            onClick={() => navigate(path)}
+            aria-current={isActive ? "page" : undefined}
+            sx={[entry, isActive && selectedEntry, isActive && { fontWeight: 500 }]}
+          >
+            {label}
+          </ButtonBase>
+        );
+      })}
+    </Box>
+  );
+}
+
+const headerRow = {
+  display: "flex",
+  flexWrap: "wrap",
+  alignItems: "center",
+  justifyContent: "space-between",
+  gap: 1,
+  minHeight: 32,
+  mb: 1,
+};
+
+/** Beside the page where that leaves enough room for its charts, else above it. */
+const WIDE = "@container (min-width: 800px)";
+
+const columns = {
+  display: "grid",
+  gridTemplateColumns: "minmax(0, 1fr)",
+  gap: 3,
+  [WIDE]: { gridTemplateColumns: "auto minmax(0, 1fr)" },
+};
+
+const navigation = {
+  display: "flex",
+  flexWrap: "wrap",
+  gap: 0.5,
+  pb: 1.5,
+  borderBottom: 1,
+  borderColor: "divider",
+  [WIDE]: {
+    flexDirection: "column",
+    flexWrap: "nowrap",
+    pb: 0,
+    pr: 2,
+    borderBottom: 0,
+    borderRight: 1,
+    borderColor: "divider",
+    "& button": { width: ANALYTICS_SIDEBAR_WIDTH },
+  },
+};
+
+const entry = ({ palette, custom }: Theme) => ({
+  minHeight: 32,
+  px: 1.5,
+  justifyContent: "flex-start",
+  textAlign: "start",
+  fontFamily: "inherit",
+  fontSize: "0.875rem",
+  borderRadius: custom.borderRadius.md,
+  "&:hover": { backgroundColor: palette.surface.hover },
+});
