@@ -1,12 +1,17 @@
 /** The one clean-up at the end of the process: nothing ends it with the vault open. */
 import { logger } from "./app/log";
 import { pushTo } from "./app/pushes";
+import { requestsEnded } from "./app/unanswered";
 import { platform } from "./platform/platform";
 import { SecurityService, SIGN_OUT_LIMIT_MS } from "./security/security-service";
 import { BackgroundTaskManager, RELEASE_LIMIT_MS } from "./sync/background-task-manager";
 
 /** Within this time an application that was asked to end has ended, its window included. */
 export const LONGEST_END_MS = SIGN_OUT_LIMIT_MS + RELEASE_LIMIT_MS + 10_000;
+
+/** The window saves what was just typed when it hears of the end: it is done when it asks no more. */
+const LAST_REQUESTS_QUIET_MS = 100;
+const LAST_REQUESTS_LIMIT_MS = 2000;
 
 let running: Promise<void> | null = null;
 let done = false;
@@ -26,7 +31,10 @@ export async function performShutdownCleanup(options: { releaseLock: boolean }):
 
 async function cleanUp({ releaseLock }: { releaseLock: boolean }): Promise<void> {
   try {
-    if (releaseLock) announceQuit();
+    if (releaseLock) {
+      announceQuit();
+      await requestsEnded(LAST_REQUESTS_QUIET_MS, LAST_REQUESTS_LIMIT_MS);
+    }
     await SecurityService.getInstance().performCleanup({ releaseLock });
     if (releaseLock) await BackgroundTaskManager.getInstance().waitForLockClaim();
     logger.debug("Cleanup completed on app exit");

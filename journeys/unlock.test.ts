@@ -49,7 +49,7 @@ test("a wrong password is refused, the right one opens the first page", async ()
 
 test("whatever page was open, signing in leads to the first one, and back doesn't lead out", async () => {
   await app.page.getByRole("button", { name: "Family", exact: true }).click();
-  await app.page.getByRole("heading", { name: "Family" }).waitFor();
+  await app.page.getByRole("heading", { name: "Family Members", exact: true }).waitFor();
   await signOut();
   await password().fill(EIGHT_BLANKS);
   await app.page.keyboard.press("Enter");

@@ -3,7 +3,7 @@
  * signed-in pages, and ends the session on the window's side.
  */
 import { Suspense, startTransition, useEffect, useRef, useState } from "react";
-import { HashRouter, useLocation, useRoutes } from "react-router";
+import { createHashRouter, RouterProvider, useLocation, useRoutes } from "react-router";
 import { securityService } from "./access/security-service";
 import { type Logout, type LogoutReason, useSessionTimeout } from "./access/session";
 import { FRESH_START, readBiometricType, readStartState } from "./access/start-state";
@@ -23,23 +23,29 @@ import { logger } from "./shell/bridge/logger";
 import { AppLayout } from "./shell/frame/app-layout";
 import { LoadingScreen } from "./shell/loading-screen";
 import { PageGuard } from "./shell/page/page-guard";
+import { leavePage, savePage } from "./shell/page/unsaved-work";
 import { PrivacyProvider } from "./shell/privacy/privacy-provider";
 import { AppSnackbar, SnackbarProvider } from "./shell/snackbar";
 import { ContactSupportProvider } from "./shell/support/contact-support-provider";
 import { ThemeProvider } from "./shell/theme/theme-provider";
 
+/** Of all routers this kind alone lets a page hold a way out. */
+const router = createHashRouter([{ path: "*", element: <Window /> }]);
+
 export function App() {
+  return <RouterProvider router={router} />;
+}
+
+function Window() {
   return (
-    <HashRouter>
-      <ThemeProvider>
-        <PrivacyProvider>
-          <SnackbarProvider>
-            <Root />
-            <AppSnackbar />
-          </SnackbarProvider>
-        </PrivacyProvider>
-      </ThemeProvider>
-    </HashRouter>
+    <ThemeProvider>
+      <PrivacyProvider>
+        <SnackbarProvider>
+          <Root />
+          <AppSnackbar />
+        </SnackbarProvider>
+      </PrivacyProvider>
+    </ThemeProvider>
   );
 }
 
@@ -169,11 +175,12 @@ function useLogout(isSignedIn: boolean, onLoggedOut: (reason: LogoutReason | nul
       desktopBridge()?.events.app.onPreparingToQuit(() => {
         closing.current = "application";
         setClosing(true);
+        void savePage();
       }),
     [],
   );
 
-  const logout: Logout = async (reason = "manual") => {
+  const endSession: Logout = async (reason = "manual") => {
     if (closing.current) return;
     closing.current = "session";
     setClosing(true);
@@ -185,6 +192,12 @@ function useLogout(isSignedIn: boolean, onLoggedOut: (reason: LogoutReason | nul
       onLoggedOut(null);
     }
     if (closing.current === "session") setClosing(false);
+  };
+
+  const logout: Logout = async (reason = "manual") => {
+    if (reason === "manual") return leavePage(() => endSession(reason));
+    await savePage();
+    await endSession(reason);
   };
   return { isClosing, logout };
 }

@@ -17,6 +17,7 @@ import { eachOperation, type Operation } from "../../common/bridge/operations";
 import { type AppWindow, platform } from "../platform/platform";
 import { logger } from "./log";
 import type { RequestTrouble } from "./request-trouble";
+import { untilAnswered } from "./unanswered";
 
 export type GroupName = keyof Requests;
 
@@ -104,7 +105,7 @@ export class RequestRegistry {
     const missing = [...this.operations.keys()].filter((name) => !this.handlers.has(name));
     if (missing.length > 0) throw new Error(`Requests without a handler: ${missing.join(", ")}`);
     const { windows } = platform();
-    windows.onRequest((name, args, from) => this.answer(name, args, from));
+    windows.onRequest((name, args, from) => untilAnswered(() => this.answer(name, args, from)));
     windows.onMessage((name, args, from) => {
       this.answer(name, args, from).catch((error) => logger.error(`Message ${name} failed`, error));
     });

@@ -14,8 +14,8 @@ import { useId, useState } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
 import { capitalized } from "../../../common/text";
 import { logger } from "../bridge/logger";
-import { ConfirmDialog } from "../confirm-dialog";
 import { useFocusAfter } from "../focus-return";
+import { LeaveQuestion } from "../leave-question";
 import { AddMemberModal } from "../people/add-member-modal";
 import { type RecordDialogMode, useOpenRecord } from "./open-record";
 import { RecordDetails, RecordFields } from "./record-fields";
@@ -172,9 +172,7 @@ function OpenDialog(props: AnyDialogProps) {
         )}
       </DialogActions>
       {leave && (
-        <ConfirmDialog confirm="Leave" cancel="Stay" onClose={() => setLeave(null)} onDone={leave}>
-          This {calledShort} isn't saved. Leave anyway?
-        </ConfirmDialog>
+        <LeaveQuestion called={calledShort} onClose={() => setLeave(null)} onLeave={leave} />
       )}
       {lacksMember && (
         <AddMemberModal

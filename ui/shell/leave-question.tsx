@@ -1,0 +1,18 @@
+/** Asked before something typed would be lost. */
+import { ConfirmDialog } from "./confirm-dialog";
+
+interface LeaveQuestionProps {
+  /** What isn't saved: "policy". */
+  called: string;
+  /** The question is done with; it comes before `onLeave`. */
+  onClose(): void;
+  onLeave(): void;
+}
+
+export function LeaveQuestion({ called, onClose, onLeave }: LeaveQuestionProps) {
+  return (
+    <ConfirmDialog confirm="Leave" cancel="Stay" onClose={onClose} onDone={onLeave}>
+      This {called} isn't saved. Leave anyway?
+    </ConfirmDialog>
+  );
+}

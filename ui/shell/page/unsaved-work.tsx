@@ -1,0 +1,68 @@
+/**
+ * For a page that saves by itself what is typed there. Every way out (a link, "back", the end of the
+ * session or of the application) saves the rest first. Text that can't be saved would be lost, so
+ * whoever leaves is asked.
+ */
+import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { useBlocker } from "react-router";
+import { logger } from "../bridge/logger";
+import { useLatestAnswer } from "../latest-answer";
+import { LeaveQuestion } from "../leave-question";
+
+export interface UnsavedWork {
+  /** As in "This note isn't saved." */
+  called: string;
+  isSaved(): boolean;
+  /** Answers whether everything is stored now. */
+  save(): Promise<boolean>;
+  /** The window goes: what is sent now still arrives, but no answer comes back. */
+  sendRest(): void;
+}
+
+/** The work of the page that is shown, and its way out. */
+let open: { work: UnsavedWork; leave(go: () => void): void } | null = null;
+
+/** Goes as soon as nothing is lost by it, or when the user says so. */
+export function leavePage(go: () => void): void {
+  if (open) open.leave(go);
+  else go();
+}
+
+/** Where nobody can be asked. */
+export async function savePage(): Promise<void> {
+  await open?.work.save();
+}
+
+/** Answers the question, for the page to draw. `work` stays the same as long as the page. */
+export function useUnsavedWork(work: UnsavedWork): ReactNode {
+  const [go, setGo] = useState<(() => void) | null>(null);
+  const latest = useLatestAnswer();
+  const blocker = useBlocker(() => !work.isSaved());
+
+  // Of several ways out, the last one counts.
+  const leave = useCallback(
+    (go: () => void) =>
+      void latest.ask(
+        work.save(),
+        (isSaved) => (isSaved ? go() : setGo(() => go)),
+        (error) => logger.error("The page could not be saved", error),
+      ),
+    [work, latest],
+  );
+
+  useEffect(() => {
+    if (blocker.state === "blocked") leave(blocker.proceed);
+  }, [blocker, leave]);
+
+  useEffect(() => {
+    const page = { work, leave };
+    open = page;
+    window.addEventListener("pagehide", work.sendRest);
+    return () => {
+      if (open === page) open = null;
+      window.removeEventListener("pagehide", work.sendRest);
+    };
+  }, [work, leave]);
+
+  return go && <LeaveQuestion called={work.called} onClose={() => setGo(null)} onLeave={go} />;
+}
