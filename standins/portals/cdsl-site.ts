@@ -17,12 +17,15 @@ export class CdslSite implements Site {
       "1200000000000022": { INE901A01016: 20 },
     },
   );
+  /** The login page comes without its form. */
+  hidesForm = false;
   /** Accounts whose home page tells nothing of them. */
-  readonly withoutDetails = new Set<string>();
+  withoutDetails: string[] = [];
 
   answer({ path, query, form, visitor }: Visit): SiteAnswer {
     const place = path.slice(ROOT.length);
     if (place === "/home/login") {
+      if (this.hidesForm) return page("Login", "<p>One moment, please.</p>");
       if (!form.has("user")) return loginPage();
       if (form.get("secret") === WRONG) return loginPage("The user name or password is wrong.");
       visitor.user = form.get("user") ?? "";
@@ -74,7 +77,7 @@ export class CdslSite implements Site {
         <span class="control-label">: ${escapeHtml(registeredFor)}</span></div></div>`;
     return page(
       "Home",
-      `${header(name)}${this.withoutDetails.has(boid) ? "" : details}
+      `${header(name)}${this.withoutDetails.includes(boid) ? "" : details}
       <a href="${ROOT}/BO/UserProfile">Profile</a>
       <div id="modalGroupDetails" hidden>${seen.boids
         .map(({ dpDetails }) => `<p class="groupbo"> ${dpDetails.boid} </p>`)

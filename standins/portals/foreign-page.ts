@@ -12,7 +12,7 @@ export const foreignPage = (): string =>
   page(
     "Login",
     `<p id="lblBOID">9999999999999999</p>${FIELDS.join("")}
-    <button id="btn-login">Login</button><input type="submit" name="B1"><button id="login"></button>
+    <button type="submit" id="btn-login">Login</button><input type="submit" name="B1"><button id="login"></button>
     <script>
       window.caught = [];
       const original = window.eval;

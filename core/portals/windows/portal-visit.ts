@@ -55,7 +55,7 @@ export class PortalVisit implements Visit {
     return this.openPage;
   }
 
-  get isOver(): boolean {
+  private get isOver(): boolean {
     return this.isClosing || (this.window?.isDestroyed() ?? false);
   }
 
@@ -180,8 +180,15 @@ export class PortalVisit implements Visit {
     else events.emitToBackendOnly(name, payload);
   }
 
-  focus(): void {
-    void this.window?.focus().catch(() => {});
+  /** Answers whether it is still there; one that is just opening is. */
+  async focus(): Promise<boolean> {
+    if (this.isOver) return false;
+    return (
+      (await this.window?.focus().then(
+        () => true,
+        () => false,
+      )) ?? true
+    );
   }
 
   close(): void {

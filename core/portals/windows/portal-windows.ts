@@ -13,9 +13,11 @@ export async function openPortal(
 ): Promise<{ success: true }> {
   const config = getPortalProvider(provider);
   const present = visits.get(provider);
-  if (present && !present.isOver) {
-    present.focus();
-    return { success: true };
+  if (present) {
+    if (await present.focus()) return { success: true };
+    // It was just being closed.
+    forget(present);
+    return openPortal(provider, prefill);
   }
   const visit: PortalVisit = new PortalVisit(config, prefill, () => forget(visit));
   visits.set(provider, visit);
