@@ -16,7 +16,7 @@ export function useFocusAfter<Place extends HTMLElement>(
 
 /**
  * For a place whose content is drawn anew: when the control with the focus goes, the first one that
- * has come gets it. Spread the answer over the element of the place.
+ * has come gets it. Spread the answer over the element of the place; what its dialogs do counts as well.
  */
 export function useFocusKept<Place extends HTMLElement>() {
   const ref = useRef<Place>(null);
@@ -30,9 +30,9 @@ export function useFocusKept<Place extends HTMLElement>() {
     onFocus: () => {
       hasFocus.current = true;
     },
-    // A control that is taken away doesn't tell.
-    onBlur: () => {
-      hasFocus.current = false;
+    // A control that is taken away doesn't tell, and one that is disabled only that it has lost it.
+    onBlur: ({ relatedTarget }: { relatedTarget: Element | null }) => {
+      if (relatedTarget) hasFocus.current = false;
     },
   };
 }

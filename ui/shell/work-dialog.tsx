@@ -17,6 +17,8 @@ interface WorkDialogProps {
   hasCloseButton?: boolean;
   /** The button that begins the work. */
   action: string;
+  /** Its words meanwhile, in place of a sign of progress. */
+  working?: string;
   canBegin: boolean;
   isWorking: boolean;
   onBegin(): void;
@@ -26,6 +28,9 @@ interface WorkDialogProps {
 
 export function WorkDialog(props: WorkDialogProps) {
   const { title, width, hasCloseButton, action, canBegin, isWorking, onBegin, onClose } = props;
+  const progress = props.working ?? (
+    <CircularProgress size={20} color="inherit" aria-label={action} />
+  );
   const button = useFocusAfter<HTMLButtonElement>(isWorking);
   const titleId = useId();
   return (
@@ -63,7 +68,7 @@ export function WorkDialog(props: WorkDialogProps) {
           disabled={!canBegin || isWorking}
           onClick={onBegin}
         >
-          {isWorking ? <CircularProgress size={20} color="inherit" aria-label={action} /> : action}
+          {isWorking ? progress : action}
         </Button>
       </DialogActions>
     </Dialog>

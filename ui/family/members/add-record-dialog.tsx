@@ -1,23 +1,18 @@
 /** Adds a number or address to a member: one that the vault knows already, or a new one. */
 import Box from "@mui/material/Box";
-import Button from "@mui/material/Button";
 import ButtonBase from "@mui/material/ButtonBase";
 import CircularProgress from "@mui/material/CircularProgress";
-import Dialog from "@mui/material/Dialog";
-import DialogActions from "@mui/material/DialogActions";
-import DialogContent from "@mui/material/DialogContent";
-import DialogTitle from "@mui/material/DialogTitle";
 import type { Theme } from "@mui/material/styles";
-import { useEffect, useId, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import { logger } from "../../shell/bridge/logger";
 import { FormTextField } from "../../shell/fields/form-field";
-import { useFocusAfter } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { getDisplayValue } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { useSnackbar } from "../../shell/snackbar";
+import { WorkDialog } from "../../shell/work-dialog";
 import type { Entry, RecordConfig } from "./record-configs";
 
 interface UnifiedRecordDialogProps {
@@ -42,8 +37,6 @@ export function UnifiedRecordDialog(props: UnifiedRecordDialogProps) {
   const latestCandidates = useLatestAnswer();
   const latestChange = useLatestAnswer();
   const input = useRef<HTMLInputElement>(null);
-  const submitButton = useFocusAfter<HTMLButtonElement>(isSubmitting);
-  const titleId = useId();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
   useEffect(() => {
@@ -96,64 +89,48 @@ export function UnifiedRecordDialog(props: UnifiedRecordDialogProps) {
   };
 
   return (
-    <Dialog
-      open
-      onClose={isSubmitting ? undefined : onClose}
-      aria-labelledby={titleId}
-      slotProps={{ paper: { sx: { width: "100%", maxWidth: 410 } } }}
+    <WorkDialog
+      title={config.dialogTitle}
+      width={410}
+      action={config.submitLabel}
+      canBegin={Boolean(chosen || typed.text.trim())}
+      isWorking={isSubmitting}
+      onBegin={submit}
+      onClose={onClose}
     >
-      <DialogTitle id={titleId}>{config.dialogTitle}</DialogTitle>
-      <DialogContent>
-        <FormTextField
-          inputRef={input}
-          label={config.fieldLabel}
-          placeholder={config.placeholder}
-          autoFocus
-          disabled={isSubmitting}
-          value={typed.text}
-          onChange={({ target }) => {
-            const before = target.value.slice(0, target.selectionStart ?? undefined);
-            setTyped({ text: config.normalize(target.value), caret: before.trimStart().length });
-            setChosen(null);
+      <FormTextField
+        inputRef={input}
+        label={config.fieldLabel}
+        placeholder={config.placeholder}
+        autoFocus
+        value={typed.text}
+        onChange={({ target }) => {
+          const before = target.value.slice(0, target.selectionStart ?? undefined);
+          setTyped({ text: config.normalize(target.value), caret: before.trimStart().length });
+          setChosen(null);
+          setProblem("");
+        }}
+        onKeyDown={(event) => event.key === "Enter" && submit()}
+        error={Boolean(problem)}
+        helperText={problem || " "}
+        slotProps={{ formHelperText: { role: "alert" } }}
+        sx={{ mt: 1, mb: -1.5 }}
+      />
+      {!chosen && (
+        <Candidates
+          config={config}
+          candidates={candidates}
+          query={typed.text.trim().toLowerCase()}
+          onChoose={(candidate) => {
+            setChosen(candidate);
+            setTyped({ text: candidate.value });
             setProblem("");
+            // The row that had it is gone.
+            input.current?.focus();
           }}
-          onKeyDown={(event) => event.key === "Enter" && submit()}
-          error={Boolean(problem)}
-          helperText={problem || " "}
-          slotProps={{ formHelperText: { role: "alert" } }}
-          sx={{ mt: 1 }}
         />
-        {!chosen && (
-          <Candidates
-            config={config}
-            candidates={candidates}
-            query={typed.text.trim().toLowerCase()}
-            onChoose={(candidate) => {
-              if (isSubmitting) return;
-              setChosen(candidate);
-              setTyped({ text: candidate.value });
-              setProblem("");
-              // The row that had it is gone.
-              input.current?.focus();
-            }}
-          />
-        )}
-      </DialogContent>
-      <DialogActions>
-        <Button variant="text" disabled={isSubmitting} onClick={onClose}>
-          Cancel
-        </Button>
-        <Button
-          ref={submitButton}
-          variant="contained"
-          disabled={isSubmitting || (!chosen && !typed.text.trim())}
-          onClick={submit}
-          startIcon={isSubmitting && <CircularProgress size={16} color="inherit" />}
-        >
-          {config.submitLabel}
-        </Button>
-      </DialogActions>
-    </Dialog>
+      )}
+    </WorkDialog>
   );
 }
 

@@ -18,6 +18,7 @@ import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { insuranceFieldLabelSx } from "../../shell/records/look";
 import { useSnackbar } from "../../shell/snackbar";
 import { CopyButton } from "../copy-button";
+import { UnifiedRecordDialog } from "./add-record-dialog";
 import { orFailure } from "./family-change";
 import { trackFamily } from "./family-events";
 import type { Entry, IdentityDocumentConfig } from "./record-configs";
@@ -27,16 +28,15 @@ interface IdentityTileProps {
   profileId: number;
   /** Absent while the member has none. */
   entry?: Entry;
-  /** One is just being added. */
-  isAdding: boolean;
-  onAdd(): void;
   /** The member's documents are others now. */
   onChanged(): void;
 }
 
 export function IdentityTile(props: IdentityTileProps) {
-  const { config, entry, isAdding, onAdd, onChanged } = props;
+  const { config, profileId, entry, onChanged } = props;
   const { label, table, detailType } = config;
+  const [isAdding, setAdding] = useState(false);
+  const [isSubmitting, setSubmitting] = useState(false);
   const place = useFocusKept<HTMLDivElement>();
   return (
     <Box {...place} sx={{ display: "grid", minWidth: 0 }}>
@@ -55,8 +55,13 @@ export function IdentityTile(props: IdentityTileProps) {
           <FilledTile {...props} entry={entry} />
         </CardWithDocuments>
       ) : (
-        <ButtonBase aria-label={`Add ${label}`} disabled={isAdding} onClick={onAdd} sx={emptyTile}>
-          {isAdding ? (
+        <ButtonBase
+          aria-label={`Add ${label}`}
+          disabled={isSubmitting}
+          onClick={() => setAdding(true)}
+          sx={emptyTile}
+        >
+          {isSubmitting ? (
             <CircularProgress size={20} aria-label="Adding" />
           ) : (
             <>
@@ -65,6 +70,15 @@ export function IdentityTile(props: IdentityTileProps) {
             </>
           )}
         </ButtonBase>
+      )}
+      {isAdding && (
+        <UnifiedRecordDialog
+          config={config}
+          profileId={profileId}
+          onSubmitting={setSubmitting}
+          onAdded={onChanged}
+          onClose={() => setAdding(false)}
+        />
       )}
     </Box>
   );

@@ -86,13 +86,13 @@ function MemberCard({ member, onOpen }: { member: FamilyProfile; onOpen(): void 
   return (
     <ButtonBase onClick={onOpen} sx={card}>
       <MemberAvatar member={member} size={44} />
-      <Box sx={{ flex: 2, minWidth: 0, display: "flex", alignItems: "center", gap: 1 }}>
+      <Box sx={{ flex: 1, minWidth: 0, display: "flex", alignItems: "center", gap: 1 }}>
         <Typography noWrap sx={{ fontWeight: 600 }}>
           <InlineSensitiveName value={name} />
         </Typography>
         {relationship && <Chip component="span" size="small" label={relationship} />}
       </Box>
-      <Box sx={{ flex: 1, display: "grid", gridTemplateColumns: "1fr 1fr", gap: 2 }}>
+      <Box sx={{ display: "grid", gridTemplateColumns: "80px 120px", gap: 2 }}>
         <MetricCell label="Gender" value={formatGenderOrFallback(gender)} />
         <MetricCell label="Date of birth" value={formatDateOrFallback(date_of_birth)} />
       </Box>

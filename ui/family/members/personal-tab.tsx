@@ -1,8 +1,6 @@
 /** A member's identity documents, a tile for each kind. */
 import Box from "@mui/material/Box";
-import { useState } from "react";
 import type { ProfileIdentity } from "../../../common/records/family";
-import { UnifiedRecordDialog } from "./add-record-dialog";
 import { IdentityTile } from "./identity-tile";
 import type { MemberTabProps } from "./member-tabs";
 import { documentEntry, identityDocumentConfigMap } from "./record-configs";
@@ -10,8 +8,6 @@ import { documentEntry, identityDocumentConfigMap } from "./record-configs";
 const TYPES = Object.keys(identityDocumentConfigMap) as (keyof ProfileIdentity)[];
 
 export function PersonalTab({ profileId, identity = {}, onChanged }: MemberTabProps) {
-  const [added, setAdded] = useState<keyof ProfileIdentity | null>(null);
-  const [isSubmitting, setSubmitting] = useState(false);
   return (
     <Box sx={{ display: "grid", gridTemplateColumns: "repeat(auto-fill, 240px)", gap: 2 }}>
       {TYPES.map((type) => {
@@ -22,21 +18,10 @@ export function PersonalTab({ profileId, identity = {}, onChanged }: MemberTabPr
             config={identityDocumentConfigMap[type]}
             profileId={profileId}
             entry={stored && documentEntry(stored)}
-            isAdding={isSubmitting && added === type}
-            onAdd={() => setAdded(type)}
             onChanged={onChanged}
           />
         );
       })}
-      {added && (
-        <UnifiedRecordDialog
-          config={identityDocumentConfigMap[added]}
-          profileId={profileId}
-          onSubmitting={setSubmitting}
-          onAdded={onChanged}
-          onClose={() => setAdded(null)}
-        />
-      )}
     </Box>
   );
 }

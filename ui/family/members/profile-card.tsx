@@ -206,6 +206,6 @@ const values = { flex: 3, display: "flex", flexWrap: "wrap", columnGap: 5, rowGa
 const fields = {
   flex: "1 1 480px",
   display: "grid",
-  gridTemplateColumns: "repeat(auto-fit, minmax(220px, 1fr))",
+  gridTemplateColumns: "1fr 1fr",
   gap: 2,
 };

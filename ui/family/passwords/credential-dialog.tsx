@@ -1,11 +1,6 @@
 /** Adds a credential, or changes the one that it is given. Shown only while it is open. */
-import Button from "@mui/material/Button";
-import Dialog from "@mui/material/Dialog";
-import DialogActions from "@mui/material/DialogActions";
-import DialogContent from "@mui/material/DialogContent";
-import DialogTitle from "@mui/material/DialogTitle";
 import Typography from "@mui/material/Typography";
-import { useId, useState } from "react";
+import { useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import { normalizeNoteBodyForEditor, noteBodyForStorage } from "../../../common/note-bodies";
 import type { Credential } from "../../../common/records/credentials";
@@ -13,11 +8,11 @@ import { track } from "../../shell/analytics";
 import { credentialService } from "../../shell/bridge/credential-service";
 import { FormTextField, fieldLook } from "../../shell/fields/form-field";
 import { PasswordField } from "../../shell/fields/password-field";
-import { useFocusAfter } from "../../shell/focus-return";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { NoteRichTextEditor } from "../../shell/notes/note-rich-text-editor";
 import { InsuranceFieldRow } from "../../shell/records/details";
 import { useSnackbar } from "../../shell/snackbar";
+import { WorkDialog } from "../../shell/work-dialog";
 
 const CREDENTIAL_TITLE_PLACEHOLDER = "e.g. HDFC Bank login, laptop password, credit card PIN";
 const CREDENTIAL_NOTES_PLACEHOLDER = "Anything important to remember goes here.";
@@ -41,8 +36,6 @@ export function AddCredentialModal({ credential, onSaved, onClose }: AddCredenti
   const [isSaving, setSaving] = useState(false);
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
-  const saveButton = useFocusAfter<HTMLButtonElement>(isSaving);
-  const titleId = useId();
   const change = (field: keyof typeof fields) => (text: string) =>
     setFields((last) => ({ ...last, [field]: text }));
   const plain = (field: "title" | "username" | "url") => ({
@@ -89,67 +82,59 @@ export function AddCredentialModal({ credential, onSaved, onClose }: AddCredenti
   };
 
   return (
-    <Dialog
-      open
-      onClose={isSaving ? undefined : onClose}
-      aria-labelledby={titleId}
-      slotProps={{ paper: { sx: { width: "100%", maxWidth: 610 } } }}
+    <WorkDialog
+      title={credential ? "Edit Credential" : "Add Credential"}
+      width={610}
+      action={credential ? "Save" : "Add"}
+      working={credential ? "Saving…" : "Adding…"}
+      canBegin
+      isWorking={isSaving}
+      onBegin={save}
+      onClose={onClose}
     >
-      <DialogTitle id={titleId}>{credential ? "Edit Credential" : "Add Credential"}</DialogTitle>
-      {/* What is typed now would not be saved any more. */}
-      <DialogContent inert={isSaving} sx={{ display: "grid", gap: 2 }}>
+      <FormTextField
+        label="Title"
+        required
+        autoFocus
+        placeholder={CREDENTIAL_TITLE_PLACEHOLDER}
+        {...plain("title")}
+        error={Boolean(problem)}
+        helperText={problem || " "}
+        slotProps={{ formHelperText: { role: "alert" } }}
+        sx={{ mt: 1, mb: -0.75 }}
+      />
+      <InsuranceFieldRow>
         <FormTextField
-          label="Title"
-          required
-          autoFocus
-          placeholder={CREDENTIAL_TITLE_PLACEHOLDER}
-          {...plain("title")}
-          error={Boolean(problem)}
-          helperText={problem || " "}
-          slotProps={{ formHelperText: { role: "alert" } }}
-          sx={{ mt: 1, mb: -0.75 }}
+          label="Username"
+          placeholder="e.g. Login ID, UAN etc"
+          {...plain("username")}
         />
-        <InsuranceFieldRow>
-          <FormTextField
-            label="Username"
-            placeholder="e.g. Login ID, UAN etc"
-            {...plain("username")}
-          />
-          <PasswordField
-            label="Password"
-            placeholder="e.g. NetBanking password, Credit card PIN"
-            autoComplete="new-password"
-            size="small"
-            value={fields.password}
-            onChange={change("password")}
-            slotProps={{ inputLabel: { shrink: true } }}
-            sx={fieldLook}
-          />
-        </InsuranceFieldRow>
-        <FormTextField label="URL" placeholder="https://netbanking.example.in" {...plain("url")} />
-        <div>
-          <Typography variant="caption" component="p" sx={{ mb: 0.5 }}>
-            Notes
-          </Typography>
-          <NoteRichTextEditor
-            variant="compact"
-            editable
-            showPlaceholderOnlyWhenEmpty
-            instanceKey={`credential ${credential?.id ?? "new"}`}
-            value={fields.notes}
-            onChange={change("notes")}
-            placeholder={CREDENTIAL_NOTES_PLACEHOLDER}
-          />
-        </div>
-      </DialogContent>
-      <DialogActions>
-        <Button variant="text" disabled={isSaving} onClick={onClose}>
-          Cancel
-        </Button>
-        <Button ref={saveButton} variant="contained" disabled={isSaving} onClick={save}>
-          {credential ? (isSaving ? "Saving…" : "Save") : isSaving ? "Adding…" : "Add"}
-        </Button>
-      </DialogActions>
-    </Dialog>
+        <PasswordField
+          label="Password"
+          placeholder="e.g. NetBanking password, Credit card PIN"
+          autoComplete="new-password"
+          size="small"
+          value={fields.password}
+          onChange={change("password")}
+          slotProps={{ inputLabel: { shrink: true } }}
+          sx={fieldLook}
+        />
+      </InsuranceFieldRow>
+      <FormTextField label="URL" placeholder="https://netbanking.example.in" {...plain("url")} />
+      <div>
+        <Typography variant="caption" component="p" sx={{ mb: 0.5 }}>
+          Notes
+        </Typography>
+        <NoteRichTextEditor
+          variant="compact"
+          editable
+          showPlaceholderOnlyWhenEmpty
+          instanceKey={`credential ${credential?.id ?? "new"}`}
+          value={fields.notes}
+          onChange={change("notes")}
+          placeholder={CREDENTIAL_NOTES_PLACEHOLDER}
+        />
+      </div>
+    </WorkDialog>
   );
 }

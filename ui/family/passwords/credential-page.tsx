@@ -138,18 +138,21 @@ function CredentialCard({ credential, onChanged }: CredentialCardProps) {
           "—"
         )}
       </DetailRow>
-      <DetailRow label="Notes">
-        {isNoteBodyEmpty(notes) ? (
-          "—"
-        ) : (
-          <NoteRichTextEditor
-            variant="compact"
-            editable={false}
-            instanceKey={`${id} ${updated_at} ${notes}`}
-            value={normalizeNoteBodyForEditor(notes)}
-          />
-        )}
-      </DetailRow>
+      {isNoteBodyEmpty(notes) ? (
+        <DetailRow label="Notes">—</DetailRow>
+      ) : (
+        <InsuranceDetailValue
+          label="Notes"
+          value={
+            <NoteRichTextEditor
+              variant="compact"
+              editable={false}
+              instanceKey={`${updated_at} ${notes}`}
+              value={normalizeNoteBodyForEditor(notes)}
+            />
+          }
+        />
+      )}
       <Box sx={{ display: "flex", gap: 3 }}>
         <Moment label="Created" at={created_at} />
         <Moment label="Updated" at={updated_at} />
