@@ -87,6 +87,21 @@ test("from one member straight to another, nothing of the first is left", async 
   await button("Add PAN").waitFor();
 });
 
+test("a double click on a member opens nothing on the member's page", async () => {
+  await page.evaluate(() => {
+    location.hash = "#/family";
+  });
+  const card = page.getByRole("button", { name: /Asha Rao/ });
+  await card.click();
+  const { x, y, width, height } = (await button("Add Passport").boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  // An answer of the core comes after whatever the click has opened.
+  await app.call("family.listProfiles");
+  expect(await dialog().count()).toBe(0);
+});
+
 test("what can't be read is never offered to be added", async () => {
   const failures = await Promise.all([
     app.fail("family.getProfileIdentity"),

@@ -22,6 +22,7 @@ import { desktopBridge } from "./shell/bridge/desktop-shell";
 import { logger } from "./shell/bridge/logger";
 import { AppLayout } from "./shell/frame/app-layout";
 import { LoadingScreen } from "./shell/loading-screen";
+import { useHarmlessDoubleClicks } from "./shell/page/double-clicks";
 import { PageGuard } from "./shell/page/page-guard";
 import { leavePage, savePage } from "./shell/page/unsaved-work";
 import { PrivacyProvider } from "./shell/privacy/privacy-provider";
@@ -153,6 +154,7 @@ function Root() {
 
 function Pages() {
   const { pathname } = useLocation();
+  useHarmlessDoubleClicks();
   return (
     <PageGuard address={pathname}>
       <Suspense>{useRoutes(routes)}</Suspense>

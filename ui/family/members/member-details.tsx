@@ -1,6 +1,7 @@
 /** How a member is shown wherever the page is about them. */
 import Avatar from "@mui/material/Avatar";
-import { format, isValid, parseISO } from "date-fns";
+import { format } from "date-fns";
+import { parseIsoDateOnly } from "../../../common/dates";
 import type { FamilyProfile } from "../../../common/records/family";
 
 interface MemberAvatarProps {
@@ -28,8 +29,8 @@ export function MemberAvatar({ member: { name, image_url }, size }: MemberAvatar
 
 /** "5 Mar 2025"; a text that is no date stays as it is. */
 export function formatDateOrFallback(text: string | null): string {
-  const date = parseISO(text ?? "");
-  return isValid(date) ? format(date, "d MMM yyyy") : formatGenderOrFallback(text);
+  const date = parseIsoDateOnly(text);
+  return date ? format(date, "d MMM yyyy") : formatGenderOrFallback(text);
 }
 
 export function formatGenderOrFallback(text: string | null): string {

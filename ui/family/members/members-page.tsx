@@ -90,7 +90,9 @@ function MemberCard({ member, onOpen }: { member: FamilyProfile; onOpen(): void 
         <Typography noWrap sx={{ fontWeight: 600 }}>
           <InlineSensitiveName value={name} />
         </Typography>
-        {relationship && <Chip component="span" size="small" label={relationship} />}
+        {relationship && (
+          <Chip component="span" size="small" label={relationship} sx={{ flexShrink: 0 }} />
+        )}
       </Box>
       <Box sx={{ display: "grid", gridTemplateColumns: "80px 120px", gap: 2 }}>
         <MetricCell label="Gender" value={formatGenderOrFallback(gender)} />
