@@ -68,6 +68,9 @@ test("the link to records of nobody leaves their tick alone", async () => {
   await list.getByRole("button", { name: "Link folios →" }).focus();
   await page.keyboard.press("Enter");
   await page.getByText("Links folios").waitFor();
+  // What opens then would lie over it.
+  await list.waitFor({ state: "detached" });
+  await opener.press("Enter");
   await list.getByText(/^2 folios/).click({ position: { x: 5, y: 5 } });
   expect(await unlinked.isChecked()).toBe(true);
 

@@ -57,18 +57,15 @@ export interface NpsAccount extends RetirementAccount {
   tier2_total_contribution: number | null;
 }
 
-/** What the window sends to save an account: number and name, and whatever else is filled in. */
-type AccountFields<Account extends RetirementAccount, Needed extends keyof Account> = Pick<
-  Account,
-  Needed | "member_name"
-> & {
-  [Column in Exclude<keyof Account, Needed | keyof RetirementAccount>]?: Account[Column] | null;
-} & { notes?: string | null };
+/** What the window sends to save an account. The core checks that its number is there. */
+type AccountFields<Account extends RetirementAccount> = {
+  [Column in Exclude<keyof Account, keyof RetirementAccount>]?: Account[Column] | null;
+} & { member_name: string; notes?: string | null };
 
 /** The password opens the member portal and is kept among the saved logins. */
-export type EpfAccountFields = AccountFields<EpfAccount, "uan"> & { password?: string };
-export type PpfAccountFields = AccountFields<PpfAccount, "account_number">;
-export type NpsAccountFields = AccountFields<NpsAccount, "pran">;
+export type EpfAccountFields = AccountFields<EpfAccount> & { password?: string | null };
+export type PpfAccountFields = AccountFields<PpfAccount>;
+export type NpsAccountFields = AccountFields<NpsAccount>;
 
 export type RetirementBucket = AccountSummaryBucket<{ accountIds: number[]; accountCount: number }>;
 

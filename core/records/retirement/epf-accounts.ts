@@ -88,6 +88,8 @@ export const EpfAccountService = {
   },
 } satisfies RequestHandlers<"epf">;
 
+type CheckedFields = EpfAccountFields & { uan: string };
+
 /** Adds the captured account, or brings the one with its UAN up to date, whoever typed that in. */
 export function saveFromPortalPayload(
   payload: EpfoScrapePayload,
@@ -115,7 +117,7 @@ export function saveFromPortalPayload(
   });
 }
 
-function checked(fields: EpfAccountFields): EpfAccountFields {
+function checked(fields: EpfAccountFields): CheckedFields {
   const uan = fields.uan?.trim();
   const member_name = fields.member_name?.trim();
   if (!uan) throw new Refusal("UAN is required.");
@@ -131,7 +133,7 @@ function existing(id: number): EpfAccount {
 }
 
 function saveWithLogin(
-  fields: EpfAccountFields,
+  fields: CheckedFields,
   last_sync_type: EpfAccount["last_sync_type"],
   afterSave: (id: number) => void,
 ): number {

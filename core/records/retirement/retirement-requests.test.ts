@@ -1,12 +1,14 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { EpfAccountFields } from "../../../common/records/retirement";
 import type { EpfoScrapePayload } from "../../notices/captures";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { ManualClock } from "../../platform/clock";
 import type { Connection } from "../../store/connection";
 import { openTestVault } from "../../store/test-vault";
 import { CredentialVaultService } from "../credentials/credential-service";
 import { createProfile } from "../family/household-people";
 import { EpfAccountService as epf, saveFromPortalPayload } from "./epf-accounts";
+import { registerEpfPortalSubscriber } from "./epf-captures";
 import { NpsAccountService as nps, PpfAccountService as ppf } from "./hand-kept-accounts";
 import { retirementWorth } from "./retirement-worth";
 
@@ -242,6 +244,17 @@ describe("an EPF account", () => {
       [1, 0, "Family member not found."],
     ] as const)
       expect(refused(() => epf.updatePortalMetadata(id, member, "x"))).toBe(sentence);
+  });
+
+  it("isn't saved while the vault is read-only, which the window is told without a word", () => {
+    const events = EventBroadcaster.getInstance();
+    registerEpfPortalSubscriber();
+    const outcomes: unknown[] = [];
+    const end = events.on("epfo-data-ready", (outcome) => void outcomes.push(outcome));
+    events.emitToBackendOnly("epfo-payload-ready", capture);
+    end();
+    expect(outcomes).toEqual([{ outcome: "save_failed", error: "" }]);
+    expect(epf.listAccounts()).toEqual([]);
   });
 
   it("never comes from a page that wasn't read whole", () => {

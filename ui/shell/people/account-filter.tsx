@@ -34,6 +34,7 @@ interface FamilyAccountFilterProps {
 
 export function FamilyAccountFilter(props: FamilyAccountFilterProps) {
   const { accounts, selectedAccounts, onAccountsChange, align = "left", sx } = props;
+  const { onLinkUnlinked } = props;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const titleId = useId();
   const toggle = (identifier: string) =>
@@ -98,7 +99,20 @@ export function FamilyAccountFilter(props: FamilyAccountFilterProps) {
               account={account}
               isSelected={selectedAccounts.includes(account.identifier)}
               onToggle={() => toggle(account.identifier)}
-              secondLine={<SecondLine account={account} {...props} />}
+              secondLine={
+                <SecondLine
+                  account={account}
+                  linkUnlinkedLabel={props.linkUnlinkedLabel}
+                  // Whatever opens then doesn't lie over this list.
+                  onLinkUnlinked={
+                    onLinkUnlinked &&
+                    (() => {
+                      setAnchor(null);
+                      onLinkUnlinked();
+                    })
+                  }
+                />
+              }
             />
           ))}
         </Box>
@@ -147,7 +161,10 @@ function SecondLine({
   account,
   onLinkUnlinked,
   linkUnlinkedLabel = "Link →",
-}: { account: FamilyAccountOption } & FamilyAccountFilterProps) {
+}: { account: FamilyAccountOption } & Pick<
+  FamilyAccountFilterProps,
+  "onLinkUnlinked" | "linkUnlinkedLabel"
+>) {
   const offersLink = account.type === "NON_LINKED" && onLinkUnlinked;
   return (
     <Typography

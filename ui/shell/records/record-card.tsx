@@ -40,6 +40,7 @@ export function RecordCard(props: RecordCardProps) {
     // The name is a button for the keyboard; its click arrives here like any other. The second one of
     // a double click was meant for a dialog's button, which stood here until the first.
     <Box
+      className="record-card"
       onClick={({ detail }) => detail < 2 && actions.onView()}
       sx={(theme) => card(theme, needsAttention)}
     >

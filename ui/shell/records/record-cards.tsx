@@ -91,7 +91,7 @@ const groupTitle = [
   { gridColumn: "1 / -1", "&:not(:first-of-type)": { mt: 1.5 } },
 ] as const;
 
-function cardId<Rows>({ list, id }: Item<Rows>): string {
+export function cardId<Rows>({ list, id }: Item<Rows>): string {
   return `record-${String(list)}-${id}`;
 }
 

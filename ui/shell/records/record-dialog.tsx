@@ -110,10 +110,12 @@ function OpenDialog(props: AnyDialogProps) {
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width: "100%", maxWidth: 610 } } }}
     >
-      <DialogTitle id={titleId} sx={{ overflowWrap: "anywhere" }}>
-        {isView ? name || `${capitalized(called)} details` : texts[mode]}
-      </DialogTitle>
-      {isView && state === "ready" && form.beside?.(draft)}
+      <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "center" }}>
+        <DialogTitle id={titleId} sx={{ flex: "1 1 0", overflowWrap: "anywhere" }}>
+          {isView ? name || `${capitalized(called)} details` : texts[mode]}
+        </DialogTitle>
+        {isView && state === "ready" && form.beside?.(draft)}
+      </Box>
       {problem && (
         <Typography
           role="alert"

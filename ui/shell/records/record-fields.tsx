@@ -185,7 +185,7 @@ function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolea
         autoFocus={autoFocus}
         disabled={isFixed}
         placeholder={placeholder}
-        helperText={isFixed ? field.fixed : field.hint}
+        helperText={isFixed && typeof field.fixed === "string" ? field.fixed : field.hint}
         onChange={(event) => type(event.target.value)}
         slotProps={{
           htmlInput: {

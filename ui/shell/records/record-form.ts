@@ -123,8 +123,8 @@ interface FieldTraits<Values> {
   required?: true | string;
   /** Says in the field's label that it may stay empty. */
   isOptional?: true;
-  /** The record is known by it: once there is one it stays, and this line says so. */
-  fixed?: string;
+  /** The record is known by it, so that it stays once there is one. A line can say so. */
+  fixed?: true | string;
   /** A line under the field. */
   hint?: string;
   /** A title above it, and above the rows that follow with the same one. */

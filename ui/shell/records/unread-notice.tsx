@@ -20,7 +20,9 @@ export function UnreadNotice({ problems, isLoading, onRetry }: UnreadNoticeProps
         </Button>
       }
     >
-      {problems.join(" ")}
+      {problems.map((problem) => (
+        <div key={problem}>{problem}</div>
+      ))}
     </Alert>
   );
 }

@@ -1,0 +1,210 @@
+/** Provident funds and pensions: typed in, brought home from the portal, and added up for whoever is chosen. */
+import { readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Credential } from "../common/records/credentials";
+import type { EpfAccount, RetirementEntry } from "../common/records/retirement";
+import { launch, type RunningApp } from "./app";
+import { signIn } from "./portal-sign-in";
+
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch({ vault: "new" });
+  page = app.page;
+  for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
+  await app.open("/assets/fixed-income");
+});
+afterAll(() => app?.close());
+
+const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+const text = (words: string) => page.getByText(words, { exact: true });
+const dialog = () => page.getByRole("dialog");
+const tab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
+const total = async () =>
+  (await page.getByRole("group", { name: "Total balance" }).innerText()).match(/₹.*|—/)?.[0];
+
+async function add(kind: string) {
+  await button("Add").first().click();
+  await page.getByRole("menuitem", { name: `Add ${kind} account` }).click();
+  await page.getByRole("dialog", { name: `Add ${kind} account` }).waitFor();
+}
+
+async function fill(fields: Record<string, string>) {
+  for (const [label, typed] of Object.entries(fields)) await dialog().getByLabel(label).fill(typed);
+}
+
+async function save(member: string) {
+  await page.getByRole("combobox", { name: "Family account" }).click();
+  await page.getByRole("option", { name: member }).click();
+  await button("Save account").click();
+}
+
+test("accounts add up to what the family has, for whoever is chosen", async () => {
+  await text("No retirement accounts yet").waitFor();
+  await add("EPF");
+  await fill({ UAN: "100123456789", "Member name": "ravi rao", "Total EPF balance": "8,00,000" });
+  await fill({ "Total EPS balance": "75000" });
+  await dialog().locator("[contenteditable=true]").fill("First job");
+  await save("Ravi Rao");
+  await text("EPF account added.").waitFor();
+
+  await tab("Overview");
+  await add("PPF");
+  await fill({ "Account holder": "Asha Rao", "Account number": "301", "Current value": "abc" });
+  await save("Asha Rao");
+  await dialog().getByText("Please enter the current value.").waitFor();
+  await fill({ "Current value": "5,00,000" });
+  await button("Save account").click();
+  await text("PPF account added.").waitFor();
+  for (const go of ["goBack", "goForward"] as const) {
+    await page[go]();
+    await page.getByRole("heading", { level: 1 }).waitFor();
+  }
+  await page.getByRole("heading", { name: "Public Provident Fund" }).waitFor();
+  expect(await dialog().count()).toBe(0);
+
+  await tab("Overview");
+  await add("NPS");
+  await fill({ "Account holder": "Ravi Rao", PRAN: "110", "Tier I current value": "300000" });
+  await save("Ravi Rao");
+  await text("NPS account added.").waitFor();
+
+  await tab("Overview");
+  await expect.poll(total).toBe("₹16 L");
+  for (const share of ["EPF, 50.0%", "PPF, 31.3%", "NPS, 18.8%"]) await button(share).waitFor();
+
+  await tab("EPF");
+  await button("Family Accounts (1/1)").click();
+  await page.getByRole("checkbox", { name: "Ravi Rao" }).click();
+  await page.keyboard.press("Escape");
+  await text("No EPF accounts match your filter").waitFor();
+  await tab("Overview");
+  await expect.poll(total).toBe("₹5 L");
+  await button("Family Accounts (1/2)").click();
+  await button("Select All").click();
+  await page.keyboard.press("Escape");
+  await expect.poll(total).toBe("₹16 L");
+});
+
+const capture = {
+  uan: "100123456789 ",
+  password: "x1-never-in-a-log",
+  member_name: "RAVI RAO",
+  total_epf_balance: 850000,
+  epf_employee_share: 425000,
+  epf_employer_share: 425000,
+  date_of_joining: "01/04/2015",
+  verification: true,
+  missing: [],
+};
+
+test("a capture refreshes the account with its UAN and leaves the user's note and member alone", async () => {
+  await tab("EPF");
+  await text("Manual").waitFor();
+  const before = await app.call<RetirementEntry<EpfAccount>[]>("epf.listAccounts");
+  expect(before).toHaveLength(1);
+  expect(await app.emitCapture("epfo-payload-ready", capture)).toMatchObject({
+    outcome: "saved",
+    linked: true,
+  });
+  await text("EPF account added successfully").waitFor();
+  await text("EPFO Portal").waitFor();
+  expect(await total()).toBe("₹8.50 L");
+  const [entry, ...others] = await app.call<RetirementEntry<EpfAccount>[]>("epf.listAccounts");
+  expect(others).toEqual([]);
+  expect(entry?.account.notes).toBe(before[0]?.account.notes);
+  expect(entry?.profile).toEqual(before[0]?.profile);
+
+  await button("Ravi Rao").click();
+  const value = (label: string) => dialog().getByRole("group", { name: label, exact: true });
+  await value("Total EPS balance").getByText("—").waitFor();
+  await value("Date of joining").getByText("01/04/2015").waitFor();
+  await dialog().getByText("First job").waitFor();
+  await button("View login credentials").click();
+  await button("Show password").click();
+  await text(capture.password).waitFor();
+  await button("Close").last().click();
+  await button("Close").click();
+
+  const [login] = (await app.call<Credential[]>("credentials.list")).filter(
+    ({ source }) => source === "epf",
+  );
+  expect(login?.title).toBe("EPF - RAVI RAO");
+  expect(await app.call("credentials.delete", login?.id)).toMatchObject({ success: false });
+});
+
+test("what the portal didn't show whole isn't saved", async () => {
+  const unfinished = { ...capture, total_epf_balance: 1, verification: false };
+  await app.emitCapture("epfo-payload-ready", unfinished);
+  await text("Failed to retrieve EPF data. Please try again.").waitFor();
+  expect(await total()).toBe("₹8.50 L");
+});
+
+test("a summary that fails hides nothing, and a list that can't be read never makes a wrong total", async () => {
+  for (const scheme of ["epf", "ppf", "nps"]) {
+    const summary = await app.fail(`${scheme}.getAccountsSummary`, { times: 1 });
+    await app.open("/assets/fixed-income/overview");
+    await summary.met();
+    await expect.poll(total).toBe("₹16.50 L");
+
+    const list = await app.fail(`${scheme}.listAccounts`);
+    for (const [place, shown] of [
+      ["overview", "—"],
+      [scheme, undefined],
+    ] as const) {
+      await app.open(`/assets/fixed-income/${place}`);
+      await text("Failed on purpose").waitFor();
+      if (shown) expect(await total()).toBe(shown);
+      expect(await page.getByText(/yet$|match your filter/).count()).toBe(0);
+    }
+    await list.lift();
+    await button("Retry").click();
+    await page.getByRole("group", { name: "Total balance" }).waitFor();
+    await tab("Overview");
+    await expect.poll(total).toBe("₹16.50 L");
+  }
+});
+
+test("no amount and no whole number of an account is left in privacy mode", async () => {
+  await page.getByRole("button", { name: /hide/i }).first().click();
+  for (const name of ["Overview", "EPF", "PPF", "NPS"]) {
+    await tab(name);
+    await text("****").first().waitFor();
+    const main = page.locator("main");
+    const told = () =>
+      main.evaluate((place) => place.innerHTML.match(/₹\d[^<"]*|100123456789|\b301\b|\b110\b/g));
+    await expect.poll(told).toBeNull();
+    for (const hidden of [...(await text("****").all()), ...(await main.getByRole("img").all())]) {
+      await hidden.hover();
+      await expect.poll(() => page.getByRole("tooltip").last().innerText()).not.toMatch(/₹\d/);
+    }
+  }
+  await page.getByRole("button", { name: /show/i }).first().click();
+});
+
+test("the portal is asked again with the saved login, or left without a change", async () => {
+  await tab("EPF");
+  await button("Sync now").click();
+  const portal = await app.portal("epfo");
+  await expect.poll(() => portal.locator("#username").inputValue()).toBe("100123456789");
+  await signIn(portal, "epfo", {});
+  await text("EPF account added successfully").waitFor();
+  await button("Asha Rao").waitFor();
+  expect(await total()).toBe("₹1.50 L");
+
+  await button("Add").click();
+  await page.getByRole("menuitem", { name: "Link from EPFO portal" }).click();
+  await (await app.portal("epfo")).close();
+  await text("EPFO portal closed").waitFor();
+  expect(await total()).toBe("₹1.50 L");
+});
+
+test("no log holds the portal's password", () => {
+  const logs = join(app.dataFolder, "logs");
+  const written = readdirSync(logs).map((name) => readFileSync(join(logs, name), "utf8"));
+  expect(written.join()).toContain("zelvanti");
+  for (const log of [...written, app.output]) expect(log).not.toContain(capture.password);
+});

@@ -1,0 +1,314 @@
+/** Adds, edits and shows an EPF account. What the portal keeps up to date can't be changed by hand. */
+import Chip from "@mui/material/Chip";
+import type { ReactNode } from "react";
+import { isIsoDate } from "../../../../common/dates";
+import type { FamilyProfile } from "../../../../common/records/family";
+import type { EpfAccount, RetirementEntry } from "../../../../common/records/retirement";
+import { toTitleCase } from "../../../../common/text";
+import { credentialService } from "../../../shell/bridge/credential-service";
+import { fieldLook } from "../../../shell/fields/form-field";
+import { PasswordField } from "../../../shell/fields/password-field";
+import {
+  formatDateDisplay,
+  formatTimeAgo,
+  formatTimestampLong,
+} from "../../../shell/formats/dates";
+import { formatCurrencyLong } from "../../../shell/formats/money";
+import { PasswordDisplayWithToggle } from "../../../shell/privacy/password-display";
+import { InlineSensitiveName, InlineSensitiveUAN } from "../../../shell/privacy/sensitive-data";
+import { Hint } from "../../../shell/records/amount";
+import {
+  InsuranceDetailCurrency,
+  InsuranceDetailIdentifier,
+  InsuranceDetailText,
+  InsuranceDetailValue,
+  InsuranceFieldRow,
+  InsuranceFormSection,
+} from "../../../shell/records/details";
+import { LinkedMember } from "../../../shell/records/record-fields";
+import type { Draft, Field, RecordForm } from "../../../shell/records/record-form";
+import { parseOptionalNum } from "../../../shell/records/values";
+import { AccountDialog, type AccountDialogProps, told } from "../account-dialog";
+import { epfService } from "../retirement-services";
+import { isFromPortal } from "../scheme";
+import type { LoginOwner } from "./stored-login";
+
+/** The portal's password lies among the saved logins, but is typed in here. */
+interface EpfRecord extends EpfAccount {
+  password: string;
+}
+
+type EpfDraft = Draft<EpfRecord, "member">;
+type EpfEntry = RetirementEntry<EpfAccount> & { password: string };
+
+type Balance =
+  "total_epf_balance" | "epf_employee_share" | "epf_employer_share" | "total_eps_balance";
+
+const BALANCES: Balance[][] = [
+  ["total_epf_balance", "epf_employee_share"],
+  ["epf_employer_share", "total_eps_balance"],
+];
+
+const LABELS: Record<Balance, string> = {
+  total_epf_balance: "Total EPF balance",
+  epf_employee_share: "Employee share",
+  epf_employer_share: "Employer share",
+  total_eps_balance: "Total EPS balance",
+};
+
+const isTyped = (draft: EpfDraft) => !isFromPortal(draft);
+const ACCOUNT = { section: "Account", isShown: isTyped };
+const EMPLOYER = { section: "Current employer", isShown: isTyped };
+
+const balance = (column: Balance, placeholder: string): Field<EpfRecord, "member", EpfDraft> => ({
+  kind: "amount",
+  column,
+  label: LABELS[column],
+  placeholder,
+  section: "Balances",
+  control: ({ draft }) => (isTyped(draft) ? undefined : <StoredBalance {...{ draft, column }} />),
+});
+
+function StoredBalance({ draft, column }: { draft: EpfDraft; column: Balance }) {
+  const amount = parseOptionalNum(draft[column]);
+  return (
+    <InsuranceDetailValue
+      label={LABELS[column]}
+      value={
+        <InsuranceDetailCurrency>
+          {amount === null ? "—" : formatCurrencyLong(amount)}
+        </InsuranceDetailCurrency>
+      }
+    />
+  );
+}
+
+const form: RecordForm<EpfRecord, "member", EpfEntry, EpfDraft> = {
+  called: "EPF account",
+  calledShort: "account",
+  texts: () => ({
+    add: "Add EPF account",
+    edit: "Edit EPF account",
+    added: "EPF account added.",
+  }),
+  name: ({ member_name }) => toTitleCase(member_name) || "EPF account",
+  notesPlaceholder: "Employer details, contribution notes, or anything else to remember.",
+  start: {
+    uan: "",
+    password: "",
+    member_name: "",
+    total_epf_balance: "",
+    epf_employee_share: "",
+    epf_employer_share: "",
+    total_eps_balance: "",
+    current_establishment_name: "",
+    current_establishment_id: "",
+    date_of_joining: "",
+    credential_id: "",
+    last_synced_at: "",
+    last_sync_type: "manual",
+    member: [],
+  },
+  fields: [
+    [
+      {
+        kind: "text",
+        column: "uan",
+        label: "UAN",
+        placeholder: "12-digit UAN",
+        required: "Please enter a UAN.",
+        fixed: true,
+        ...ACCOUNT,
+      },
+      {
+        kind: "text",
+        column: "password",
+        label: "Password",
+        ...ACCOUNT,
+        control: ({ draft, change }) => (
+          <PasswordField
+            label="Password"
+            size="small"
+            autoComplete="off"
+            helperText="Optional."
+            value={draft.password}
+            onChange={(password) => change({ password })}
+            slotProps={{ inputLabel: { shrink: true } }}
+            sx={fieldLook}
+          />
+        ),
+      },
+    ],
+    {
+      kind: "text",
+      column: "member_name",
+      label: "Member name",
+      placeholder: "e.g. Vikram Rao",
+      required: "Please enter the member name.",
+      ...ACCOUNT,
+    },
+    [balance("total_epf_balance", "500000"), balance("epf_employee_share", "250000")],
+    [balance("epf_employer_share", "250000"), balance("total_eps_balance", "75000")],
+    [
+      {
+        kind: "text",
+        column: "current_establishment_name",
+        label: "Establishment",
+        placeholder: "e.g. Deccan Software Pvt Ltd",
+        ...EMPLOYER,
+      },
+      {
+        kind: "text",
+        column: "current_establishment_id",
+        label: "Establishment ID",
+        placeholder: "Establishment / trust ID",
+        ...EMPLOYER,
+      },
+    ],
+    { kind: "date", column: "date_of_joining", label: "Date of joining", ...EMPLOYER },
+    { kind: "member", picked: "member", label: "Family account" },
+  ],
+  check(draft) {
+    const unreadable = BALANCES.flat().find(
+      (column) => draft[column].trim() && parseOptionalNum(draft[column]) === null,
+    );
+    return unreadable && `Please enter a valid number for ${LABELS[unreadable].toLowerCase()}.`;
+  },
+  async load(id) {
+    const entry = await epfService.getAccount(id);
+    if (!entry) return { success: false, error: "Unable to load EPF account." };
+    const { credential_id } = entry.account;
+    const login = credential_id === null ? null : await credentialService.getById(credential_id);
+    return { success: true, ...entry, password: login?.password ?? "" };
+  },
+  read: ({ account, profile, password }) => [
+    { ...account, password },
+    { member: profile ? [profile.profileId] : [] },
+  ],
+  create: (account, { member }) =>
+    told(
+      "epf",
+      epfService.createOrUpdateAccount(account, member[0] ?? null, null),
+      () => member.length > 0,
+      "manual",
+    ),
+  update: (id, account, draft) => {
+    const { member } = draft;
+    const isLinked = () => member.length > 0;
+    const profileId = member[0] ?? null;
+    return isFromPortal(draft)
+      ? told(
+          "epf",
+          epfService.updatePortalMetadata(id, profileId, account.notes ?? null),
+          isLinked,
+          "portal",
+        )
+      : told("epf", epfService.createOrUpdateAccount(account, profileId, id), isLinked, "manual");
+  },
+  details: EpfDetails,
+};
+
+interface AddEditEpfAccountModalProps extends AccountDialogProps {
+  onViewCredentials(account: LoginOwner): void;
+}
+
+export function AddEditEpfAccountModal(props: AddEditEpfAccountModalProps) {
+  const { onViewCredentials, ...dialog } = props;
+  const beside = ({ uan, member_name, credential_id, ...draft }: EpfDraft) =>
+    isFromPortal(draft) &&
+    credential_id && (
+      <Chip
+        size="small"
+        variant="outlined"
+        label="View login credentials"
+        sx={{ mt: 1, mr: 3 }}
+        onClick={() =>
+          onViewCredentials({ uan, member_name, credential_id: Number(credential_id) })
+        }
+      />
+    );
+  return <AccountDialog form={{ ...form, beside }} {...dialog} />;
+}
+
+interface EpfDetailsProps {
+  draft: EpfDraft;
+  profiles: readonly FamilyProfile[];
+}
+
+function EpfDetails({ draft, profiles }: EpfDetailsProps) {
+  const { uan, member_name, password, date_of_joining, last_synced_at } = draft;
+  const isTypedIn = isTyped(draft);
+  return (
+    <>
+      <InsuranceFormSection title="Account">
+        <InsuranceFieldRow>
+          <Value label="UAN">{uan && <InlineSensitiveUAN value={uan} />}</Value>
+          {isTypedIn && (
+            <Value label="Password">
+              <PasswordDisplayWithToggle value={password} />
+            </Value>
+          )}
+        </InsuranceFieldRow>
+        <Value label="Member name">
+          {member_name.trim() && <InlineSensitiveName value={toTitleCase(member_name)} />}
+        </Value>
+      </InsuranceFormSection>
+      <InsuranceFormSection title="Balances">
+        {BALANCES.map((row) => (
+          <InsuranceFieldRow key={row[0]}>
+            {row.map((column) => (
+              <StoredBalance key={column} draft={draft} column={column} />
+            ))}
+          </InsuranceFieldRow>
+        ))}
+      </InsuranceFormSection>
+      <InsuranceFormSection title="Current employer">
+        <InsuranceFieldRow>
+          <InsuranceDetailValue
+            label="Establishment"
+            value={
+              <InsuranceDetailIdentifier>
+                {draft.current_establishment_name}
+              </InsuranceDetailIdentifier>
+            }
+          />
+          <InsuranceDetailValue
+            label="Establishment ID"
+            value={
+              <InsuranceDetailIdentifier>
+                {draft.current_establishment_id}
+              </InsuranceDetailIdentifier>
+            }
+          />
+        </InsuranceFieldRow>
+        <Value label="Date of joining">{dateOf(date_of_joining.trim())}</Value>
+      </InsuranceFormSection>
+      <InsuranceFieldRow>
+        <Value label={isTypedIn ? "Last updated" : "Last synced"}>
+          {last_synced_at && (
+            <Hint text={formatTimestampLong(last_synced_at)}>{formatTimeAgo(last_synced_at)}</Hint>
+          )}
+        </Value>
+        <Value label="Source">{isTypedIn ? "Manual" : "EPFO portal"}</Value>
+      </InsuranceFieldRow>
+      <InsuranceDetailValue
+        label="Family account"
+        value={<LinkedMember profiles={profiles} id={draft.member[0]} />}
+      />
+    </>
+  );
+}
+
+function Value({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <InsuranceDetailValue
+      label={label}
+      value={<InsuranceDetailText>{children || "—"}</InsuranceDetailText>}
+    />
+  );
+}
+
+/** The portal writes dates in a way of its own, which stays as it is. */
+function dateOf(text: string): string {
+  return isIsoDate(text) ? formatDateDisplay(text) : text;
+}
