@@ -108,6 +108,7 @@ class StatementDrawing {
     this.rule(5);
     this.next(18);
     for (const { fundHouse, costValue, marketValue } of fundHouses) {
+      this.keepTogether(30);
       this.summaryRow(fundHouse, money(costValue), money(marketValue), { size: 9 });
       this.next(15);
     }

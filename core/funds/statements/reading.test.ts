@@ -70,6 +70,16 @@ it("reads every statement as it was written", async () => {
     const sample = longStatement(count);
     expect(await read(await linesOf(sample))).toEqual({ success: true, data: readingOf(sample) });
   }
+  const manyFundHouses = smallStatement();
+  manyFundHouses.folios = Array.from({ length: 45 }, (_, index) => ({
+    ...manyFundHouses.folios[0]!,
+    fundHouse: `${"ABCDEFGHI"[index % 9]}${"aeiou"[Math.floor(index / 9)]}lpha Mutual Fund`,
+    folioNumber: `${1000 + index}/89`,
+  }));
+  expect(await read(await linesOf(manyFundHouses))).toEqual({
+    success: true,
+    data: readingOf(manyFundHouses),
+  });
   for (let seed = 1; seed <= ROUNDS; seed++) {
     const sample = randomStatement(seed);
     expect(await read(await linesOf(sample)), `seed ${seed}`).toEqual({
