@@ -62,7 +62,7 @@ export function MembersPage() {
           <CircularProgress aria-label="Loading" />
         </Box>
       ) : members.length > 0 ? (
-        <Box sx={{ display: "grid", gap: 1.5 }}>
+        <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 1.5 }}>
           {members.map((member) => (
             <MemberCard key={member.id} member={member} onOpen={() => open(member)} />
           ))}

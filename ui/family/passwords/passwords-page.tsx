@@ -109,7 +109,7 @@ function Passwords() {
           Add credential
         </Button>
       </Box>
-      <Box sx={{ display: "grid", gap: 2 }}>
+      <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}>
         <SearchField
           label="Search credentials"
           value={search}
