@@ -70,7 +70,7 @@ export interface OnboardingRequests {
   restoreClearSession(): CommandResult;
   restoreDiscoverVaults(): DiscoverVaultsResult;
   restoreUnlock(request: { password: string } | string): RestoreUnlockResult;
-  abandonNewVaultForRestore(request: { email: string }): CommandResult;
+  abandonNewVaultForRestore(request: { email?: string }): CommandResult;
   completeRestore(): CommandResult;
   markOnboardingComplete(): boolean;
 }

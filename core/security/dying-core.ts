@@ -11,9 +11,12 @@ import { type OsName, usePlatform } from "../platform/platform";
 import { UNSENT_FILE } from "../store/cloud-swap";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
+import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { EmailSignInService } from "../sync/google/email-sign-in";
 import type { OAuthTokenSet } from "../sync/google/google-auth";
 import { OnboardingService } from "./onboarding-service";
+import { getRecoverySession } from "./reset/recovery-session";
+import { passwordReset } from "./reset/reset-requests";
 import { restore } from "./restore/restore-requests";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";
@@ -29,6 +32,8 @@ export interface DyingCoreTask {
   diesAt?: number;
   /** Which write the disk or the device refuses. */
   refusedAt?: number;
+  /** The device takes a new key, but says so only when nobody waits any more. */
+  isDeviceLate?: boolean;
   /** The account whose Drive holds a vault. */
   account?: { email: string; tokens: OAuthTokenSet };
 }
@@ -49,6 +54,35 @@ const steps = {
   unlock: async () => (await security.authenticateWithBiometrics()).success,
   signOut: () => security.performCleanup(),
   adoptPassword,
+  /** Everything up to the new password's keys in the drives. */
+  prepareReset: async (password: string) => {
+    const { security: reset } = passwordReset.requests;
+    await reset.cleanupPasswordResetSession();
+    if (!(await reset.validateRecoveryKeysAndFetchEmail()).canReset) return false;
+    if (!(await reset.verifyEmailOwnership()).verified) return false;
+    if (!(await reset.acquireSyncLock()).ready) return false;
+    if (!(await reset.resetPassword(password)).passwordReset.success) return false;
+    await getRecoverySession()?.newPassword?.upload;
+    return true;
+  },
+  commitReset: async () => {
+    const { security: reset } = passwordReset.requests;
+    const { success } = (await reset.commitPasswordReset()).passwordReset;
+    await reset.cleanupPasswordResetSession();
+    return success;
+  },
+  /** Nothing before it counts as a write. */
+  countFromHere: () => {
+    writes = 0;
+    isCounting = true;
+  },
+  /** Types the given password where the application asks for the one that was changed. */
+  getWritable: async (password: string) => {
+    const tasks = BackgroundTaskManager.getInstance();
+    if (await tasks.ensureAppModeReady()) return true;
+    const answer = await tasks.updatePasswordFromCloud(password);
+    return answer.ok && answer.canWrite;
+  },
   restore: async (password: string) => {
     const { onboarding } = restore.requests;
     if (ConfigService.getInstance().getOnboardingStep() !== "done") {
@@ -99,8 +133,10 @@ async function adoptPassword(password: string): Promise<boolean> {
 
 let writes = 0;
 const task: DyingCoreTask = JSON.parse(process.argv[2] as string);
+let isCounting = !task.steps.some(([step]) => step === "countFromHere");
 
 function aboutToWrite(): void {
+  if (!isCounting) return;
   writes += 1;
   if (writes === task.diesAt) process.kill(process.pid, "SIGKILL");
   if (writes === task.refusedAt) throw new Error("No space left on device");
@@ -136,9 +172,13 @@ function watchDevice(): void {
     ...computer,
     deviceUnlock: {
       ...deviceUnlock,
-      run(program, line, limitMs) {
-        if (/"action":"(setup|update)"/.test(line)) aboutToWrite();
-        return deviceUnlock.run(program, line, limitMs);
+      async run(program, line, limitMs) {
+        const isWrite = /"action":"(setup|update)"/.test(line);
+        if (isWrite) aboutToWrite();
+        const outcome = await deviceUnlock.run(program, line, limitMs);
+        return isWrite && isCounting && task.isDeviceLate
+          ? { ...outcome, ended: "at-limit" }
+          : outcome;
       },
     },
   });
@@ -147,7 +187,9 @@ function watchDevice(): void {
 if (task.account) {
   const signIn = { success: true as const, ...task.account };
   const signInWithDriveAccess = async () => ({ ...signIn, tokens: { ...signIn.tokens } });
-  Object.assign(EmailSignInService.getInstance(), { signInWithDriveAccess });
+  const signInForIdentity = async () => ({ success: true as const, email: signIn.email });
+  Object.assign(EmailSignInService.getInstance(), { signInWithDriveAccess, signInForIdentity });
+  passwordReset.start();
 }
 watchDevice();
 keepFinishedVault();

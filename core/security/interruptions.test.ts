@@ -1,12 +1,15 @@
-import { execFile } from "node:child_process";
-import { cpSync, mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { rmSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import {
+  buildDyingCore,
+  copyOf,
+  newFolder,
+  runDyingCore,
+} from "../../standins/computer/dying-cores";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import type { OsName } from "../platform/platform";
-import { buildTestProgram } from "../store/test-program";
-import type { DyingCoreAnswer, DyingCoreTask } from "./dying-core";
+import type { DyingCoreTask } from "./dying-core";
 import { addNote, placeCloudVault } from "./restore/test-cloud-vault";
 
 const OLD = "Correct-Horse-9";
@@ -14,22 +17,19 @@ const NEW = "Battery-Staple-7";
 
 const ASHA = "asha@example.com";
 
-const root = mkdtempSync(join(tmpdir(), "zelvanti-killed-"));
-let program: string;
 let google: GoogleDouble;
 
 beforeAll(async () => {
-  program = await buildTestProgram(resolve(import.meta.dirname, "dying-core.ts"));
+  await buildDyingCore();
   google = await startGoogleDouble();
   await placeCloudVault(google, ASHA, {
     password: OLD,
     fill: (db) => addNote(db, "grandmother's gold"),
   });
 });
-afterAll(async () => {
-  rmSync(root, { recursive: true, force: true });
-  await google.close();
-});
+afterAll(() => google.close());
+
+const run = (task: DyingCoreTask) => runDyingCore(google, ASHA, task);
 
 const systems: OsName[] = ["darwin", "win32"];
 
@@ -182,30 +182,4 @@ async function atEveryWrite(
     for (let write = moments.pop(); write; write = moments.pop()) await spoil(write);
   };
   await Promise.all([next(), next()]);
-}
-
-function newFolder(): string {
-  return mkdtempSync(join(root, "computer-"));
-}
-
-function copyOf(folder: string): string {
-  const copy = newFolder();
-  cpSync(folder, copy, { recursive: true });
-  return copy;
-}
-
-function run(given: DyingCoreTask): Promise<DyingCoreAnswer> {
-  const task = { account: { email: ASHA, tokens: google.tokensFor(ASHA) }, ...given };
-  const env = { ...process.env, ...google.settings() };
-  return new Promise((answer, fail) => {
-    execFile(
-      process.execPath,
-      [program, JSON.stringify(task)],
-      { env },
-      (error, output, errorOutput) => {
-        if (error) fail(new Error(error.signal ?? errorOutput));
-        else answer(JSON.parse(output));
-      },
-    );
-  });
 }

@@ -17,6 +17,7 @@ import { HardwareKeyService } from "./hardware-key";
 import { type HardwareKeyResult, USER_CANCELLED } from "./hardware-key-client";
 import { nameRing, ringName, settledRingName } from "./key-ring-name";
 import { mendKeyRing } from "./key-ring-rewrite";
+import { getOAuthKeyFromRecoverySession } from "./reset/recovery-session";
 import { SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
 
@@ -299,7 +300,7 @@ export class OSKeystoreService {
   }
 
   private getHeldOAuthKey(): Buffer | null {
-    return SessionManager.getInstance().getOAuthKey();
+    return SessionManager.getInstance().getOAuthKey() ?? getOAuthKeyFromRecoverySession();
   }
 
   /**

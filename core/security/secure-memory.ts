@@ -76,3 +76,15 @@ export class SafeMemory {
     this.dispose();
   }
 }
+
+/** A holder of just this value; the caller wipes its own buffer. */
+export function holderOf(value: Uint8Array): SafeMemory {
+  const holder = new SafeMemory(value.length);
+  try {
+    holder.write(value);
+  } catch (error) {
+    holder.dispose();
+    throw error;
+  }
+  return holder;
+}

@@ -14,6 +14,7 @@ import { EncryptionService } from "../store/encryption";
 import { isSchemaMigrationError } from "../store/schema/migrations";
 import { AppModeService } from "../sync/app-mode";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
+import type { DriveAccount } from "../sync/primary-drive";
 import { HardwareKeyService } from "./hardware-key";
 import { USER_CANCELLED } from "./hardware-key-client";
 import {
@@ -26,9 +27,10 @@ import {
 } from "./key-ring-rewrite";
 import { KeyRingSetupService } from "./key-ring-setup";
 import { OSKeystoreService } from "./key-ring-store";
+import { clearRecoverySession, getRecoverySession } from "./reset/recovery-session";
 import { SecureWipeService } from "./secure-memory";
 import { type SessionBackupKeys, SessionManager } from "./session";
-import { sentenceOf } from "./sign-in-failure";
+import { isWrongKey, sentenceOf } from "./sign-in-failure";
 import { keyOfTypedPassword } from "./typed-password";
 
 /** How long a sign-out may take over the last backup, and over the edit lock after it. */
@@ -163,8 +165,7 @@ export class SecurityService {
       logger.debug("🔐 Authentication successful");
       logger.debug("SecurityService: DEK, OEK, BEK, EBK stored in session");
     } catch (error) {
-      const isWrongKey = /DECRYPTION_FAILED|unable to authenticate|Unsupported state/;
-      if (isWrongKey.test(messageOf(error))) throw new Error("Invalid password. Please try again.");
+      if (isWrongKey(error)) throw new Error("Invalid password. Please try again.");
       throw error;
     } finally {
       this.wiping.wipeMultiple(...owned);
@@ -190,12 +191,14 @@ export class SecurityService {
   }
 
   /**
-   * A session that timed out still holds the vault open, and one being signed out does for a while.
-   * Answers `sessionsEnded` as it is when the new sign-in begins.
+   * A session that timed out still holds the vault open, one being signed out does for a while, and so
+   * does a password reset whose window has gone. Answers `sessionsEnded` as it is when whatever comes
+   * next begins.
    */
-  private async endEarlierSession(): Promise<number> {
+  async endEarlierSession(): Promise<number> {
     while (this.signOutUnderWay) await this.signOutUnderWay.catch(() => {});
     const { session } = this;
+    if (getRecoverySession()) await this.performCleanup({ releaseLock: true });
     if (session.getCurrentSessionToken() && session.checkSessionTimeout()) {
       await this.performCleanup({ releaseLock: false });
     }
@@ -270,6 +273,7 @@ export class SecurityService {
    */
   performCleanup({ releaseLock }: { releaseLock?: boolean } = {}): Promise<void> {
     this.sessionsEnded += 1;
+    getRecoverySession()?.end();
     if (releaseLock !== true) return this.cleanUpAtOnce();
     // Shared: a second one would close the vault while the first still gives the lock back by it.
     this.signOutUnderWay ??= this.cleanUpAndReleaseLock().finally(() => {
@@ -282,6 +286,7 @@ export class SecurityService {
   clearSession(reason?: string): void {
     try {
       this.session.clearSession(reason);
+      clearRecoverySession();
     } finally {
       this.closeDatabaseIfOpen();
     }
@@ -292,6 +297,7 @@ export class SecurityService {
     this.stopBackgroundWork();
     try {
       this.session.clearSession();
+      clearRecoverySession();
       this.resetAppMode("SecurityService: Failed to reset gate caches during cleanup");
     } finally {
       this.closeDatabaseIfOpen();
@@ -303,27 +309,34 @@ export class SecurityService {
     let attemptedDriveRelease = false;
     try {
       this.stopBackgroundWork();
+      const reset = getRecoverySession();
       const tasks = BackgroundTaskManager.getInstance();
       await withLimit(
-        Promise.all([keyRingSettled(), tasks.finishBeforeSignOut()]),
+        Promise.all([reset?.finished(), keyRingSettled(), tasks.finishBeforeSignOut()]),
         LAST_BACKUP_LIMIT_MS,
         "last backup",
       );
-      // Read before the reset forgets it. The release decides in the same moment as the reset.
-      attemptedDriveRelease =
-        AppModeService.getInstance().getSnapshot().gates.syncLock?.ok === true;
-      this.resetAppMode("SecurityService: Failed to reset gate caches before lock release");
-      if (attemptedDriveRelease) {
-        await withLimit(tasks.releaseLockAtSignOut(), LOCK_RELEASE_LIMIT_MS, "sync lock release");
-      } else {
-        logger.debug(
-          "SecurityService: Skipping sync lock Drive release — this device did not hold the lock",
-        );
-      }
+      attemptedDriveRelease = await this.giveLockBack(reset?.homeAccount ?? undefined);
     } finally {
       this.clearSession();
     }
     logCleanup({ releaseLock: true, attemptedDriveRelease });
+  }
+
+  /** Without an account it needs the vault open. Answers whether this computer had the lock. */
+  async giveLockBack(account?: DriveAccount): Promise<boolean> {
+    // Read before the reset forgets it. The release decides in the same moment as the reset.
+    const isHeld = AppModeService.getInstance().getSnapshot().gates.syncLock?.ok === true;
+    this.resetAppMode("SecurityService: Failed to reset gate caches before lock release");
+    if (isHeld) {
+      const release = BackgroundTaskManager.getInstance().releaseLockAtSignOut(account);
+      await withLimit(release, LOCK_RELEASE_LIMIT_MS, "sync lock release");
+    } else {
+      logger.debug(
+        "SecurityService: Skipping sync lock Drive release — this device did not hold the lock",
+      );
+    }
+    return isHeld;
   }
 
   private stopBackgroundWork(): void {

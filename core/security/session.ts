@@ -4,7 +4,7 @@
  */
 import { logger } from "../app/log";
 import { platform } from "../platform/platform";
-import { SafeMemory } from "./secure-memory";
+import { holderOf, type SafeMemory } from "./secure-memory";
 
 const SHORTEST_TIMEOUT = 5;
 const LONGEST_TIMEOUT = 3600;
@@ -133,15 +133,4 @@ export class SessionManager {
     this.sessionBackupEncryptionKey = null;
     this.sessionEncryptedBackupKey = null;
   }
-}
-
-function holderOf(key: Uint8Array): SafeMemory {
-  const holder = new SafeMemory(key.length);
-  try {
-    holder.write(key);
-  } catch (error) {
-    holder.dispose();
-    throw error;
-  }
-  return holder;
 }

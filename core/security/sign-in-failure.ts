@@ -16,3 +16,9 @@ function isUnreadable(failure: unknown): boolean {
   const { code = "", message } = failure as NodeJS.ErrnoException;
   return message === UNREADABLE || /^SQLITE_(NOTADB|CORRUPT)/.test(code);
 }
+
+/** Some key didn't open what it should: another password's, or a damaged one. */
+export function isWrongKey(failure: unknown): boolean {
+  const message = failure instanceof Error ? failure.message : "";
+  return /DECRYPTION_FAILED|unable to authenticate|Unsupported state/.test(message);
+}

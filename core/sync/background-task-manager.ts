@@ -30,6 +30,7 @@ import { readDevicesStatus } from "./devices-status";
 import { EmailRepository } from "./google/email-accounts";
 import { tellOfKeptCopies } from "./kept-copies";
 import { LockRetry } from "./lock-retry";
+import type { DriveAccount } from "./primary-drive";
 import { type EnsureReadyOptions, ReadinessChain } from "./readiness";
 import { SyncLockService } from "./sync-lock";
 import { VaultSyncService } from "./vault-sync";
@@ -198,16 +199,17 @@ export class BackgroundTaskManager {
 
   /**
    * Right after app mode was reset (no wait in between), in place of a direct release: gives the
-   * edit lock back, or keeps it when edits are still unsent. Ends within 10 s and never rejects.
+   * edit lock back, or keeps it when edits are still unsent. Ends within 10 s and never rejects. The
+   * account is for whoever may have the vault closed.
    */
-  async releaseLockAtSignOut(): Promise<void> {
+  async releaseLockAtSignOut(account?: DriveAccount): Promise<void> {
     if (this.isSyncInProgress() || this.knowledge.isPrimaryBehind()) {
       logger.warn(
         "BackgroundTaskManager: Changes are not in Google Drive yet; this device keeps the sync lock",
       );
       return;
     }
-    const released = await within(RELEASE_LIMIT_MS, this.lock.release());
+    const released = await within(RELEASE_LIMIT_MS, this.lock.release(account));
     if (!released) {
       logger.warn(
         `BackgroundTaskManager: sync lock release timed out after ${RELEASE_LIMIT_MS}ms — continuing cleanup`,

@@ -69,7 +69,7 @@ interface Claim {
 
 const ACQUIRE_LIMIT_MS = 60_000;
 
-const NO_IDENTITY = "Sync device identity unavailable";
+export const NO_IDENTITY = "Sync device identity unavailable";
 const SIGNED_OUT = "Signed out meanwhile";
 
 export class SyncLockService {

@@ -9,6 +9,7 @@ import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { platform } from "../platform/platform";
 import { keyRingSettled } from "../security/key-ring-rewrite";
+import { getRecoverySession } from "../security/reset/recovery-session";
 import { SecureWipeService } from "../security/secure-memory";
 import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
@@ -195,6 +196,7 @@ export class VaultSyncService {
         return { success: true, status: "alreadyLatest", localDbVersion, cloudDbVersion };
       }
       await DatabaseService.getInstance().imagesEnded();
+      this.stopAfter(session);
       if (found.kind !== "cloudNewer" || !this.swapIn(found.staged)) {
         throw new CheckFailed("failed", "Couldn't apply the latest data on this device");
       }
@@ -408,9 +410,9 @@ async function readCloud(
 /** Does it hold the backup key as the present password here wraps it? */
 function isOwnBundle({ bundle }: CloudVault): boolean {
   const { bek, ebk } = SecurityService.getInstance().getBackupKeys();
-  const isOwn = ebk?.toString("base64") === bundle.payload.key;
+  const ownKey = ebk?.toString("base64") ?? getRecoverySession()?.wrappedBackupKey;
   SecureWipeService.getInstance().wipeMultiple(bek, ebk);
-  return isOwn;
+  return ownKey === bundle.payload.key;
 }
 
 /** Where the configuration was lost, device unlock still opens the vault, but no backup can be made. */

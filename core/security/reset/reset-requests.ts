@@ -1,17 +1,43 @@
 /** A new master password for somebody who has forgotten theirs. */
-import { type Feature, notBuiltYet } from "../../app/requests";
+import type { CommandResult } from "../../../common/records/results";
+import type { Feature } from "../../app/requests";
+import { DatabaseBackupService } from "../../sync/backup/database-backup";
+import { answerOr } from "../answering";
+import { SecurityService } from "../security-service";
+import { verifyEmailOwnership } from "./account-proof";
+import { validateRecoveryKeysAndFetchEmail } from "./device-check";
+import { commitPasswordReset, resetPassword, retryPasswordResetUpload } from "./new-password";
+import { getRecoverySessionKeys } from "./recovery-session";
+import { acquireSyncLock } from "./reset-lock";
 
-export const passwordReset: Feature = {
+export const passwordReset = {
   requests: {
     security: {
-      validateRecoveryKeysAndFetchEmail: notBuiltYet,
-      verifyEmailOwnership: notBuiltYet,
-      acquireSyncLock: notBuiltYet,
-      resetPassword: notBuiltYet,
-      commitPasswordReset: notBuiltYet,
-      retryPasswordResetUpload: notBuiltYet,
-      cleanupPasswordResetSession: notBuiltYet,
-      clearRecoverySession: notBuiltYet,
+      validateRecoveryKeysAndFetchEmail,
+      verifyEmailOwnership: (request?: { cancellationId?: string }) =>
+        verifyEmailOwnership(request?.cancellationId),
+      acquireSyncLock,
+      resetPassword: async (password) => ({
+        passwordReset: await resetPassword(password),
+        cloudBackup: null,
+      }),
+      commitPasswordReset: async () => ({ passwordReset: await commitPasswordReset() }),
+      retryPasswordResetUpload,
+      cleanupPasswordResetSession: () =>
+        answerOr<CommandResult>(
+          async () => {
+            await SecurityService.getInstance().endEarlierSession();
+            return { success: true };
+          },
+          "Error cleaning up password reset session:",
+          (error) => ({ success: false, error: error ?? "Unknown error" }),
+        ),
+      /** Its keys alone can't go: the edit lock would be left with nobody, and the vault open. */
+      async clearRecoverySession() {
+        await SecurityService.getInstance().endEarlierSession();
+        return true;
+      },
     },
   },
-};
+  start: () => DatabaseBackupService.getInstance().useRecoverySession(getRecoverySessionKeys),
+} satisfies Feature;

@@ -17,8 +17,8 @@ import {
 } from "../unfinished-vault";
 import { SOMETHING_WENT_WRONG } from "./vault-unlock";
 
-/** `email` is the account that the vault was signed in with. */
-export function abandonNewVaultForRestore(email: string): Promise<CommandResult> {
+/** `email` is the account that the vault was signed in with, if it was. */
+export function abandonNewVaultForRestore(email?: string): Promise<CommandResult> {
   return oneVaultAtATime(async () => {
     const config = ConfigService.getInstance();
     const refusal = { success: false as const, error: SOMETHING_WENT_WRONG };
@@ -43,7 +43,7 @@ export function abandonNewVaultForRestore(email: string): Promise<CommandResult>
 }
 
 /** Nobody comes back to this vault now, so a step that fails keeps nobody from restoring theirs. */
-async function removeRest(email: string, ring: string): Promise<void> {
+async function removeRest(email: string | undefined, ring: string): Promise<void> {
   const database = DatabaseService.getInstance();
   const keystore = OSKeystoreService.getInstance();
   const steps = [
@@ -52,7 +52,7 @@ async function removeRest(email: string, ring: string): Promise<void> {
     () => database.deleteDatabase(),
     // A file that could not be deleted stays marked, so that the next attempt gets rid of it.
     () => isPlaceFree() && removeMark(),
-    () => keystore.deleteEncryptedOAuthData(email),
+    () => email && keystore.deleteEncryptedOAuthData(email),
     () => TokenStorage.getInstance().deleteToken(SERVICE_ACCESS_TOKEN),
     () => withRing(ring, () => keystore.deleteNewInstallKeyRing()),
     forgetSpareName,

@@ -38,9 +38,16 @@ export const restore = {
 
       abandonNewVaultForRestore(request) {
         const email = request?.email;
-        if (typeof email !== "string" || !email.trim()) return failure("Email is required");
+        // A vault whose first account isn't connected yet has none to name.
+        const config = ConfigService.getInstance();
+        const isBeforeAccount =
+          !config.isOnboardingComplete() && config.getOnboardingStep() === "email";
+        const isAbsent = email === undefined && isBeforeAccount;
+        if (!isAbsent && (typeof email !== "string" || !email.trim())) {
+          return failure("Email is required");
+        }
         return answerOr(
-          () => abandonNewVaultForRestore(email.trim()),
+          () => abandonNewVaultForRestore(email?.trim()),
           "OnboardingService: Failed to abandon new vault for restore",
           failure,
         );

@@ -1,0 +1,163 @@
+/**
+ * The new master password: first its keys go to every backup drive, and only then are they put in
+ * force on this computer. Until that moment the old password still opens the vault here.
+ */
+import type { BackupSyncResult } from "../../../common/records/backup";
+import type { ResetStepResult } from "../../../common/records/security";
+import { normalizeEmail } from "../../../common/text";
+import { ConfigService } from "../../app/config";
+import { logger } from "../../app/log";
+import { EncryptionService } from "../../store/encryption";
+import { BackgroundTaskManager } from "../../sync/background-task-manager";
+import { sentenceOf } from "../answering";
+import { KeyRingRewriteError, rewriteKeyRing } from "../key-ring-rewrite";
+import { SecureWipeService } from "../secure-memory";
+import { getRecoverySession, NewPassword, type RecoverySession } from "./recovery-session";
+import { openVault } from "./reset-lock";
+
+const UPLOADING =
+  "We're updating your password across your drives. Keep Zelvanti open until this finishes.";
+const CHANGED =
+  "Your password has been changed successfully. You can now log in with your new password.";
+const NOT_CHANGED = "Password reset failed. Your password has not been changed. Please try again.";
+const DRIVES_NOT_READY =
+  "We couldn't update every drive, so your password was not changed on this device. Try again once all drives are reachable.";
+const HALF_CHANGED =
+  "Password reset failed and system recovery failed. Your account may be in an inconsistent state. Please contact support.";
+const NO_SESSION = "Recovery session not active. Please restart password reset flow.";
+const EXPIRED = "Password reset session expired. Please cancel and start password reset again.";
+const CANT_OPEN = "Could not open the vault for Drive upload. Please try again.";
+
+const done = (message: string): ResetStepResult => ({ success: true, message });
+const refuse = (message: string): ResetStepResult => ({ success: false, message });
+
+/** Answers while the upload goes on. */
+export async function resetPassword(password: string): Promise<ResetStepResult> {
+  const session = getRecoverySession();
+  if (!session?.isOwnerProven || !session.isLockHeld || session.isOver) return refuse(NO_SESSION);
+  if (typeof password !== "string" || password === "") return refuse("Password is required");
+  try {
+    // An upload takes the keys as they are when it comes to a drive, so they mustn't change under it.
+    await session.newPassword?.upload;
+    session.dropNewPassword();
+    session.newPassword = await prepareNewPassword(session, password);
+    if (session.isOver) throw new Error(NO_SESSION);
+    await openVault(session).catch((error) => {
+      logger.error("Password reset: the vault can't be opened", error);
+      throw new Error(CANT_OPEN);
+    });
+    startUpload(session.newPassword);
+    return done(UPLOADING);
+  } catch (error) {
+    logger.error("Password reset: the new password could not be prepared", error);
+    session.dropNewPassword();
+    return refuse(sentenceOf(error) ?? NOT_CHANGED);
+  } finally {
+    SecureWipeService.getInstance().wipePassword(password);
+  }
+}
+
+async function prepareNewPassword(
+  session: RecoverySession,
+  password: string,
+): Promise<NewPassword> {
+  const encryption = EncryptionService.getInstance();
+  const salt = encryption.generateSalt();
+  const passwordKey = await encryption.derivePasswordKey(password, salt);
+  const { dek, oek, bek } = session.getKeys();
+  const wrap = (key: Buffer) => encryption.createEscrowKey(key, passwordKey);
+  const wrapped = { dek: wrap(dek), oek: wrap(oek), bek: wrap(bek) };
+  try {
+    return new NewPassword(salt, passwordKey, wrapped);
+  } finally {
+    SecureWipeService.getInstance().wipeMultiple(
+      ...[passwordKey, dek, oek, bek],
+      ...Object.values(wrapped),
+    );
+  }
+}
+
+export async function retryPasswordResetUpload(): Promise<ResetStepResult> {
+  const session = getRecoverySession();
+  if (!session?.newPassword || session.isOver) return refuse(EXPIRED);
+  if (session.newPassword.isCommitted) {
+    return refuse("Password reset already completed on this device.");
+  }
+  try {
+    await openVault(session);
+    startUpload(session.newPassword);
+    return done(UPLOADING);
+  } catch (error) {
+    logger.error("Password reset: the upload could not be tried again", error);
+    return refuse(sentenceOf(error) ?? "Could not retry Drive upload. Please try again.");
+  }
+}
+
+function startUpload(newPassword: NewPassword): void {
+  // If this ends half-way, ordinary backups go on until all drives have the same keys.
+  ConfigService.getInstance().setMetadataSyncCompleted(false);
+  newPassword.uploadCount += 1;
+  newPassword.upload = BackgroundTaskManager.getInstance()
+    .runBackupSync([], "backup-sync-password-reset", true, "recovery")
+    .catch((error) => {
+      logger.error("Password reset: the upload failed", error);
+      return [];
+    });
+}
+
+/** Once per attempt, whoever asks meanwhile. The clean-up waits for it. */
+export async function commitPasswordReset(): Promise<ResetStepResult> {
+  const session = getRecoverySession();
+  if (!session?.newPassword || session.isOver) {
+    logger.error("Password reset: there is no new password to put in force");
+    return refuse(NOT_CHANGED);
+  }
+  const { newPassword } = session;
+  newPassword.commit ??= session.finish(commit(session, newPassword)).finally(() => {
+    newPassword.commit = null;
+  });
+  return newPassword.commit;
+}
+
+async function commit(
+  session: RecoverySession,
+  newPassword: NewPassword,
+): Promise<ResetStepResult> {
+  if (newPassword.isCommitted) return done(CHANGED);
+  if (!hasReachedDrives(session, newPassword, await newPassword.upload)) {
+    return refuse(DRIVES_NOT_READY);
+  }
+  let passwordKey: Buffer | null = null;
+  try {
+    passwordKey = newPassword.getPasswordKey();
+    await rewriteKeyRing(newPassword.getKeyRing(), passwordKey);
+    newPassword.isCommitted = true;
+    return done(CHANGED);
+  } catch (error) {
+    logger.error("Password reset: the new password could not be put in force", error);
+    if (!(error instanceof KeyRingRewriteError) || error.isUndone) return refuse(NOT_CHANGED);
+    logger.error("Password reset: the old keys could not be put back, the user may be locked out");
+    return refuse(HALF_CHANGED);
+  } finally {
+    SecureWipeService.getInstance().wipe(passwordKey);
+  }
+}
+
+/**
+ * Other computers, and this one's next sign-in, go by the primary drive. A relative's may be full or
+ * signed out, which nobody can mend before signing in: it stops only the first attempt.
+ */
+function hasReachedDrives(
+  { homeAccount }: RecoverySession,
+  { uploadCount }: NewPassword,
+  results: BackupSyncResult[],
+): boolean {
+  const isPrimary = ({ email }: BackupSyncResult) =>
+    normalizeEmail(email) === normalizeEmail(homeAccount?.email ?? "");
+  const hasNewKeys = ({ dbStatus, metadataStatus }: BackupSyncResult) =>
+    dbStatus === "success" && metadataStatus === "success";
+  return (
+    results.some(isPrimary) &&
+    results.every((drive) => hasNewKeys(drive) || (!isPrimary(drive) && uploadCount > 1))
+  );
+}

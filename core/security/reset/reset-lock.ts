@@ -1,0 +1,142 @@
+/**
+ * Makes this computer the vault's only writer while its password is reset, and brings the vault up to
+ * date: what the reset sends takes the place of everything in the drives.
+ */
+import type { SyncLockAttempt } from "../../../common/records/security";
+import { logger } from "../../app/log";
+import { platform } from "../../platform/platform";
+import { DatabaseService } from "../../store/database";
+import { findBoard } from "../../sync/cloud-vault";
+import { readLockFile, UNREADABLE } from "../../sync/lock-file";
+import { type DriveAccount, withDrive } from "../../sync/primary-drive";
+import { SchemaCompatibilityService } from "../../sync/schema-compatibility";
+import { NO_IDENTITY, type SyncLockAcquireResult, SyncLockService } from "../../sync/sync-lock";
+import { VaultSyncService } from "../../sync/vault-sync";
+import { SecureWipeService } from "../secure-memory";
+import { SecurityService } from "../security-service";
+import { getRecoverySession, type RecoverySession } from "./recovery-session";
+
+/** A computer that has been silent for so long may not exist any more, and nobody here could take over. */
+const HOLDER_GONE_AFTER_MS = 7 * 24 * 60 * 60 * 1000;
+
+const CANCELLED: SyncLockAttempt = { ready: false, reason: "cancelled" };
+
+/** One attempt at a time; later callers get its answer. */
+export async function acquireSyncLock(): Promise<SyncLockAttempt> {
+  const session = getRecoverySession();
+  if (!session?.homeAccount || !session.isOwnerProven || session.isOver) {
+    logger.error("Password reset: the sync lock needs a proven account");
+    return { ready: false, reason: "failed" };
+  }
+  session.lockAttempt ??= attempt(session, session.homeAccount).finally(() => {
+    session.lockAttempt = null;
+  });
+  return session.lockAttempt;
+}
+
+async function attempt(session: RecoverySession, home: DriveAccount): Promise<SyncLockAttempt> {
+  session.isLockHeld = false;
+  let answer: SyncLockAttempt;
+  try {
+    answer = await takeLockAndPull(session, home);
+  } catch (error) {
+    logger.error("Password reset: the sync lock could not be taken", error);
+    answer = { ready: false, reason: "failed" };
+  }
+  // The clean-up gives the lock back by itself, and closes the vault.
+  if (session.isOver) return CANCELLED;
+  session.isLockHeld = answer.ready;
+  if (!answer.ready) await session.finish(giveUp(session, home));
+  return session.isOver ? CANCELLED : answer;
+}
+
+async function takeLockAndPull(
+  session: RecoverySession,
+  home: DriveAccount,
+): Promise<SyncLockAttempt> {
+  const lock = await takeLock(home);
+  if (session.isOver) return CANCELLED;
+  if (lock.outcome !== "held") return describeRefusal(lock);
+
+  await openVault(session);
+  const trouble = await pullIfCloudNewer(session);
+  if (session.isOver) return CANCELLED;
+  if (trouble) return { ready: false, reason: trouble };
+  const isReady = await SchemaCompatibilityService.getInstance().ensureSchemaReady();
+  return isReady ? { ready: true } : { ready: false, reason: "failed" };
+}
+
+/** In the order of a sign-out: a claim that comes through late then gives the lock back too. */
+async function giveUp(session: RecoverySession, home: DriveAccount): Promise<void> {
+  await SecurityService.getInstance().giveLockBack(home);
+  const database = DatabaseService.getInstance();
+  if (!session.isOver && database.isOpen()) database.close();
+}
+
+// --- the lock ------------------------------------------------------------------------------------
+
+async function takeLock(home: DriveAccount): Promise<SyncLockAcquireResult> {
+  const service = SyncLockService.getInstance();
+  const lock = await service.acquire(home);
+  const isInTheWay =
+    lock.outcome === "blocked" || (lock.outcome === "error" && lock.error === UNREADABLE);
+  if (!isInTheWay || !(await isHolderGone(home))) return lock;
+  logger.info("Password reset: taking the sync lock of a computer that hasn't been seen for long");
+  return service.acquire({ ...home, force: true });
+}
+
+function isHolderGone(home: DriveAccount): Promise<boolean> {
+  return withDrive(home, async (drive) => {
+    const lock = await readLockFile(drive);
+    const board = (await findBoard(drive))?.board;
+    if (!lock?.record) return isLongAgo(board?.lastModifiedAt);
+    const { deviceId, lockedAt, lastExtendedAt } = lock.record;
+    const holder = board?.devices.find((device) => device.deviceId === deviceId);
+    const times = [lockedAt, lastExtendedAt, ...(holder ? [holder.lastSyncedAt] : [])];
+    return times.every(isLongAgo);
+  });
+}
+
+function isLongAgo(time: string | undefined): boolean {
+  return platform().clock.now() - Date.parse(time ?? "") > HOLDER_GONE_AFTER_MS;
+}
+
+function describeRefusal(
+  lock: Exclude<SyncLockAcquireResult, { outcome: "held" }>,
+): SyncLockAttempt {
+  if (lock.outcome === "blocked") {
+    const holderDeviceName = lock.lock?.deviceName.trim();
+    return holderDeviceName
+      ? { ready: false, reason: "blocked", holderDeviceName }
+      : { ready: false, reason: "offline" };
+  }
+  return { ready: false, reason: lock.error === NO_IDENTITY ? "failed" : "offline" };
+}
+
+// --- the data ------------------------------------------------------------------------------------
+
+export async function openVault(session: RecoverySession): Promise<void> {
+  const database = DatabaseService.getInstance();
+  if (database.isOpen()) return;
+  const { dek, oek, bek } = session.getKeys();
+  try {
+    await database.openDatabase(dek, undefined, { deferSchema: true });
+  } finally {
+    SecureWipeService.getInstance().wipeMultiple(dek, oek, bek);
+  }
+}
+
+/** Answers why it came to nothing, or null when the vault is open and up to date. */
+async function pullIfCloudNewer(session: RecoverySession): Promise<"offline" | "failed" | null> {
+  const { oek, ...keys } = session.getKeys();
+  try {
+    const pulled = await VaultSyncService.getInstance().pullAndReplaceIfCloudNewer(keys);
+    logger.info("Password reset: compared with Google Drive", pulled);
+    if (!pulled.success) return pulled.reason === "cloudUnavailable" ? "offline" : "failed";
+    // It left the vault closed.
+    if (pulled.status === "replacedFromCloud" && !session.isOver) await openVault(session);
+    return null;
+  } finally {
+    SecureWipeService.getInstance().wipeMultiple(oek, keys.dek, keys.bek);
+  }
+}

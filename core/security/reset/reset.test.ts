@@ -1,0 +1,326 @@
+/** A forgotten master password, with the real keys, device program and drives, and what goes wrong on the way. */
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import {
+  CLOUD_DATABASE_FILENAME,
+  CLOUD_METADATA_FILENAME,
+  CLOUD_SYNC_LOCK_FILENAME,
+  CLOUD_SYNC_STATE_FILENAME,
+} from "../../../common/cloud-objects";
+import { troubleDeviceUnlock } from "../../../standins/device-unlock/controls";
+import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
+import { ConfigService } from "../../app/config";
+import type { TestPlatform } from "../../platform/test-platform";
+import { DatabaseService } from "../../store/database";
+import { AppModeService } from "../../sync/app-mode";
+import { BackgroundTaskManager } from "../../sync/background-task-manager";
+import type { CloudMetadataBundle } from "../../sync/backup/metadata-bundle";
+import { ASHA, ROHAN } from "../../sync/backup/test-drives";
+import { EmailRepository } from "../../sync/google/email-accounts";
+import type { SyncLockRecord } from "../../sync/lock-file";
+import { OSKeystoreService } from "../key-ring-store";
+import { OnboardingService } from "../onboarding-service";
+import { SecurityService } from "../security-service";
+import { useTestComputer } from "../test-computer";
+import { passwordReset } from "./reset-requests";
+
+const OLD = "Correct-Horse-9";
+const NEW = "Battery-Staple-7";
+const DRIVES_NOT_READY =
+  "We couldn't update every drive, so your password was not changed on this device. Try again once all drives are reachable.";
+const NO_SESSION = "Recovery session not active. Please restart password reset flow.";
+
+const reset = passwordReset.requests.security;
+const security = SecurityService.getInstance();
+const database = DatabaseService.getInstance();
+const tasks = BackgroundTaskManager.getInstance();
+let google: GoogleDouble;
+let computer: TestPlatform;
+
+beforeEach(async () => {
+  google = await startGoogleDouble();
+  for (const [name, value] of Object.entries(google.settings())) vi.stubEnv(name, value);
+  passwordReset.start();
+  computer = useTestComputer();
+  expect(await OnboardingService.getInstance().setupMasterPassword(OLD)).toBe(true);
+  const emails = new EmailRepository();
+  emails.createMasterEmail(ASHA, "Asha Sharma", "gmail");
+  emails.createOrUpdateEmail(ROHAN, "Rohan Sharma", "gmail", true, true);
+  for (const email of [ASHA, ROHAN]) {
+    await OSKeystoreService.getInstance().storeEncryptedOAuthData(email, google.tokensFor(email));
+  }
+  const config = ConfigService.getInstance();
+  config.markEmailSignInComplete();
+  config.markOnboardingComplete();
+  tasks.onAppStartup();
+  expect(await tasks.ensureAppModeReady()).toBe(true);
+  await tasks.runBackupSync();
+  await security.logout();
+  google.forgetRequests();
+});
+
+afterEach(async () => {
+  await security.performCleanup();
+  vi.restoreAllMocks();
+  vi.unstubAllEnvs();
+  await google.close();
+});
+
+it("gives the vault a new password, and every drive its keys", async () => {
+  const saltBefore = ConfigService.getInstance().getSalt();
+  await prepare();
+  expect(await reset.resetPassword(NEW)).toMatchObject({ passwordReset: { success: true } });
+  expect(ConfigService.getInstance().getSalt()).toBe(saltBefore);
+  expect(await reset.commitPasswordReset()).toMatchObject({ passwordReset: { success: true } });
+  expect(await reset.cleanupPasswordResetSession()).toEqual({ success: true });
+
+  const salt = ConfigService.getInstance().getSalt();
+  expect(salt).not.toBe(saltBefore);
+  for (const email of [ASHA, ROHAN]) expect(bundleOf(email).payload.salt).toBe(salt);
+  expect(lock()?.state).toBe("free");
+  expect(await security.authenticate(OLD)).toBe(false);
+  expect(await security.authenticate(NEW)).toBe(true);
+  expect(await tasks.ensureAppModeReady()).toBe(true);
+});
+
+describe("a drive that can't be written", () => {
+  const full = { operation: "write", status: 403, reason: "storageQuotaExceeded" } as const;
+
+  it("of a relative stops only the first attempt, and gets the new keys later", async () => {
+    google.trouble({ ...full, email: ROHAN, times: "always" });
+    await prepare();
+    await reset.resetPassword(NEW);
+    expect(await commit()).toEqual({ success: false, message: DRIVES_NOT_READY });
+    expect(await reset.retryPasswordResetUpload()).toMatchObject({ success: true });
+    expect(await commit()).toMatchObject({ success: true });
+    await reset.cleanupPasswordResetSession();
+    expect(bundleOf(ROHAN).payload).not.toEqual(bundleOf(ASHA).payload);
+
+    google.calm();
+    expect(await security.authenticate(NEW)).toBe(true);
+    expect(await tasks.ensureAppModeReady()).toBe(true);
+    await tasks.runBackupSync();
+    expect(bundleOf(ROHAN).payload).toEqual(bundleOf(ASHA).payload);
+  });
+
+  it("of the owner stops every attempt, and the old password goes on everywhere", async () => {
+    const before = bundleOf(ROHAN).payload;
+    google.trouble({ ...full, email: ASHA, name: CLOUD_DATABASE_FILENAME, times: "always" });
+    await prepare();
+    await reset.resetPassword(NEW);
+    for (const attempt of [1, 2, 3]) {
+      if (attempt > 1) await reset.retryPasswordResetUpload();
+      expect(await commit()).toEqual({ success: false, message: DRIVES_NOT_READY });
+    }
+    expect(bundleOf(ROHAN).payload).not.toEqual(before);
+    await reset.cleanupPasswordResetSession();
+
+    google.calm();
+    expect(await security.authenticate(NEW)).toBe(false);
+    expect(await security.authenticate(OLD)).toBe(true);
+    expect(await tasks.ensureAppModeReady()).toBe(true);
+    await tasks.runBackupSync();
+    expect([bundleOf(ASHA).payload, bundleOf(ROHAN).payload]).toEqual([before, before]);
+  });
+});
+
+it("brings new tokens along when Google takes the old ones no more", async () => {
+  google.revokeAccess(ASHA);
+  await prepare();
+  await reset.resetPassword(NEW);
+  expect(await commit()).toMatchObject({ success: true });
+});
+
+it.each([
+  ["another account", () => prove(ROHAN), "EMAIL_MISMATCH"],
+  [
+    "another account after a lapsed sign-in",
+    () => {
+      google.revokeAccess(ASHA);
+      return prove(ROHAN);
+    },
+    "EMAIL_MISMATCH",
+  ],
+])("%s proves nothing", async (_case, work, errorCode) => {
+  expect(await work()).toMatchObject({ verified: false, errorCode });
+  expect(await reset.acquireSyncLock()).toEqual({ ready: false, reason: "failed" });
+  expect(await reset.resetPassword(NEW)).toMatchObject({
+    passwordReset: { success: false, message: NO_SESSION },
+  });
+});
+
+it("sets no password without proof and lock, and none that is empty", async () => {
+  troubleDeviceUnlock(computer.application.folders.userData, {
+    decrypt: { kind: "error", text: "Nobody may be asked" },
+  });
+  const refused = { passwordReset: { success: false, message: NO_SESSION } };
+  expect(await reset.resetPassword(NEW)).toMatchObject(refused);
+  troubleDeviceUnlock(computer.application.folders.userData, {});
+  await prove();
+  expect(await reset.resetPassword(NEW)).toMatchObject(refused);
+  await reset.acquireSyncLock();
+  expect(await reset.resetPassword("")).toMatchObject({ passwordReset: { success: false } });
+  expect(await commit()).toMatchObject({ success: false });
+});
+
+describe("the edit lock of another computer", () => {
+  const DAY = 24 * 60 * 60 * 1000;
+  const ago = (days: number) => new Date(Date.now() - days * DAY).toISOString();
+
+  const holdElsewhere = (lockedDaysAgo: number, changes: object = {}) => {
+    const time = ago(lockedDaysAgo);
+    const other = { deviceId: "other", deviceName: "Old laptop", state: "held" };
+    const record = { ...lock(), ...other, lockedAt: time, lastExtendedAt: time, ...changes };
+    replace(CLOUD_SYNC_LOCK_FILENAME, record);
+  };
+  const listOnBoard = (deviceId: string, daysAgo: number) => {
+    const board = google.readJson(ASHA, CLOUD_SYNC_STATE_FILENAME) as { devices: object[] };
+    const device = { ...board.devices[0], deviceId, lastSyncedAt: ago(daysAgo) };
+    replace(CLOUD_SYNC_STATE_FILENAME, { ...board, devices: [...board.devices, device] });
+  };
+  const replace = (name: string, value: object) => {
+    google.remove(ASHA, name);
+    google.place(ASHA, { name, text: JSON.stringify(value) });
+  };
+  const blocked = { ready: false, reason: "blocked", holderDeviceName: "Old laptop" };
+
+  it.each<[string, prepare: () => void, answer: object]>([
+    ["is respected", () => holdElsewhere(1), blocked],
+    ["is taken after a week", () => holdElsewhere(8), { ready: true }],
+    [
+      "is respected as long as its holder backs up",
+      () => {
+        holdElsewhere(8);
+        listOnBoard("other", 6);
+      },
+      blocked,
+    ],
+    [
+      "is taken when its holder hasn't for a week",
+      () => {
+        holdElsewhere(8);
+        listOnBoard("other", 8);
+      },
+      { ready: true },
+    ],
+    [
+      "that can't be read is respected while the board is young",
+      () => holdElsewhere(8, { deviceName: "" }),
+      { ready: false, reason: "offline" },
+    ],
+    [
+      "that can't be read is taken when the board is old",
+      () => {
+        holdElsewhere(8, { deviceName: "" });
+        const board = google.readJson(ASHA, CLOUD_SYNC_STATE_FILENAME) as object;
+        replace(CLOUD_SYNC_STATE_FILENAME, { ...board, lastModifiedAt: ago(8) });
+      },
+      { ready: true },
+    ],
+  ])("%s", async (_case, arrange, answer) => {
+    arrange();
+    await prove();
+    expect(await reset.acquireSyncLock()).toEqual(answer);
+    expect(database.isOpen()).toBe("ready" in answer && answer.ready === true);
+    if (database.isOpen()) return;
+    expect(AppModeService.getInstance().getSnapshot().gates).toEqual({});
+    await reset.cleanupPasswordResetSession();
+    expect(lock()?.deviceName).not.toBe("Test computer");
+  });
+});
+
+describe("a reset that was left behind by its window", () => {
+  it.each(["password", "device"] as const)("lets the %s open the vault", async (means) => {
+    await prepare();
+    const isOpen =
+      means === "password"
+        ? await security.authenticate(OLD)
+        : (await security.authenticateWithBiometrics()).success;
+    expect(isOpen).toBe(true);
+    expect(await reset.resetPassword(NEW)).toMatchObject({ passwordReset: { success: false } });
+    expect(await reset.cleanupPasswordResetSession()).toEqual({ success: true });
+    expect(security.isAuthenticated()).toBe(true);
+    expect(await tasks.ensureAppModeReady()).toBe(true);
+  });
+
+  it("comes to its end when the new password was just being put in force", async () => {
+    await prepare();
+    await reset.resetPassword(NEW);
+    const committed = commit();
+    expect(await security.authenticate(NEW)).toBe(true);
+    expect(await committed).toMatchObject({ success: true });
+  });
+});
+
+describe("cancelled", () => {
+  it("while the lock is being taken, it leaves it with nobody", async () => {
+    await prove();
+    const hold = google.hold({ operation: "write", name: CLOUD_SYNC_LOCK_FILENAME }, "after");
+    const attempt = reset.acquireSyncLock();
+    await google.held(hold);
+    await reset.cleanupPasswordResetSession();
+    google.letGo(hold);
+    expect(await attempt).toEqual({ ready: false, reason: "cancelled" });
+    await tasks.waitForLockClaim();
+    expect(lock()?.state).toBe("free");
+    expect(database.isOpen()).toBe(false);
+  });
+
+  it("while data is being compared, it leaves the vault to whoever signs in", async () => {
+    await prove();
+    const hold = google.hold({ operation: "download", name: CLOUD_METADATA_FILENAME }, "before");
+    const attempt = reset.acquireSyncLock();
+    await google.held(hold);
+    await reset.cleanupPasswordResetSession();
+    expect(lock()?.state).toBe("free");
+    expect(await security.authenticate(OLD)).toBe(true);
+    google.letGo(hold);
+    expect(await attempt).toEqual({ ready: false, reason: "cancelled" });
+    expect(database.isOpen()).toBe(true);
+    expect(await tasks.ensureAppModeReady()).toBe(true);
+  });
+
+  it("over unsent edits, it keeps the lock", async () => {
+    expect(await security.authenticate(OLD)).toBe(true);
+    database.getDatabase().prepare("INSERT INTO notes (title) VALUES ('unsent')").run();
+    await security.performCleanup();
+    await prepare();
+    await reset.cleanupPasswordResetSession();
+    expect(lock()?.state).toBe("held");
+  });
+});
+
+it("goes on though the image in the drive is damaged for good", async () => {
+  const { databaseFileId: id } = bundleOf(ASHA);
+  google.remove(ASHA, id);
+  google.place(ASHA, { id, name: CLOUD_DATABASE_FILENAME, text: "damaged" });
+  google.remove(ASHA, CLOUD_SYNC_STATE_FILENAME);
+  await prepare();
+});
+
+// --- a person at the wizard ----------------------------------------------------------------------
+
+/** Both proofs, and the edit lock. */
+async function prepare(): Promise<void> {
+  expect(await prove()).toEqual({ verified: true });
+  expect(await reset.acquireSyncLock()).toEqual({ ready: true });
+}
+
+async function prove(email = ASHA) {
+  expect(await reset.validateRecoveryKeysAndFetchEmail()).toMatchObject({
+    canReset: true,
+    primaryEmail: ASHA,
+  });
+  const seen = computer.opened.length;
+  const proof = reset.verifyEmailOwnership();
+  await expect.poll(() => computer.opened.length).toBe(seen + 1);
+  await google.consent(computer.opened[seen] as string, { email });
+  return proof;
+}
+
+async function commit() {
+  return (await reset.commitPasswordReset()).passwordReset;
+}
+
+const bundleOf = (email: string) =>
+  google.readJson(email, CLOUD_METADATA_FILENAME) as CloudMetadataBundle;
+const lock = () => google.readJson(ASHA, CLOUD_SYNC_LOCK_FILENAME) as SyncLockRecord | null;
