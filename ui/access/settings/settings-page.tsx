@@ -4,42 +4,17 @@ import ButtonBase from "@mui/material/ButtonBase";
 import Divider from "@mui/material/Divider";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
-import { type ReactNode, useState } from "react";
+import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
+import { logger } from "../../shell/bridge/logger";
+import { getAppVersion, getDbSchemaVersion } from "../../shell/bridge/readers";
 import { WHEN_ENLARGED } from "../../shell/frame/layout";
-import { type IconName, MinimalistIcon } from "../../shell/icons";
-import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
 import { selectedEntry } from "../../shell/theme/selected-entry";
-import { DevicesSection } from "./devices-section";
+import { CATEGORIES, type Versions } from "./categories";
 
 const SETTINGS_LEFT_PANEL_WIDTH = 160;
-
-interface Category {
-  id: string;
-  label: string;
-  isDesktopOnly?: true;
-  section: ReactNode;
-}
-
-const CATEGORIES: Category[] = [
-  {
-    id: "data",
-    label: "Data storage",
-    isDesktopOnly: true,
-    section: <FutureSection title="Data storage" icon="folder" />,
-  },
-  { id: "devices", label: "Devices", isDesktopOnly: true, section: <DevicesSection /> },
-  { id: "security", label: "Security", section: <FutureSection title="Security" icon="shield" /> },
-  {
-    id: "updates",
-    label: "Updates",
-    isDesktopOnly: true,
-    section: <FutureSection title="Updates" icon="download" />,
-  },
-  { id: "about", label: "About", section: <FutureSection title="About Zelvanti" icon="info" /> },
-];
 
 export function SettingsPage() {
   const { state, key } = useLocation();
@@ -51,7 +26,9 @@ function Settings({ initialCategory }: { initialCategory?: string }) {
   const [selected, select] = useState(
     initialCategory ?? (isDesktopShell() ? "devices" : "security"),
   );
+  const versions = useVersions();
   const categories = CATEGORIES.filter(({ isDesktopOnly }) => !isDesktopOnly || isDesktopShell());
+  const shown = categories.find(({ id }) => id === selected);
   return (
     <PageContainer>
       <Typography variant="h2" component="h1" sx={{ mb: 3 }}>
@@ -71,27 +48,21 @@ function Settings({ initialCategory }: { initialCategory?: string }) {
           ))}
         </Box>
         <Divider orientation="vertical" flexItem sx={{ [WHEN_ENLARGED]: { display: "none" } }} />
-        <Box sx={{ flex: 1, minWidth: 0 }}>
-          {categories.find(({ id }) => id === selected)?.section}
-        </Box>
+        <Box sx={{ flex: 1, minWidth: 0 }}>{shown && <shown.Section {...versions} />}</Box>
       </Box>
     </PageContainer>
   );
 }
 
-function FutureSection({ title, icon }: { title: string; icon: IconName }) {
-  return (
-    <section>
-      <Typography variant="h3" component="h2" sx={{ mb: 3 }}>
-        {title}
-      </Typography>
-      <EmptyState
-        icon={<MinimalistIcon name={icon} strokeWidth={1.5} />}
-        headline="Nothing here yet"
-        description="These settings come with a later version of Zelvanti."
-      />
-    </section>
-  );
+function useVersions(): Versions {
+  const [versions, setVersions] = useState<Versions>({ appVersion: "", dbSchemaVersion: null });
+  useEffect(() => {
+    const keep = (part: Partial<Versions>) => setVersions((known) => ({ ...known, ...part }));
+    const log = (error: unknown) => logger.error("Failed to read a version:", error);
+    getAppVersion().then((appVersion) => keep({ appVersion }), log);
+    getDbSchemaVersion().then((dbSchemaVersion) => keep({ dbSchemaVersion }), log);
+  }, []);
+  return versions;
 }
 
 const categoryList = {
