@@ -17,9 +17,11 @@ export interface Action {
 interface MoreActionsProps {
   actions: readonly Action[];
   label?: string;
+  /** For screen readers, where a page has several of them. */
+  name?: string;
 }
 
-export function MoreActions({ actions, label = "More actions" }: MoreActionsProps) {
+export function MoreActions({ actions, label = "More actions", name }: MoreActionsProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const close = () => setAnchor(null);
   return (
@@ -28,6 +30,7 @@ export function MoreActions({ actions, label = "More actions" }: MoreActionsProp
         <IconButton
           size="small"
           className="more-actions"
+          aria-label={name ?? label}
           aria-haspopup="menu"
           aria-expanded={Boolean(anchor)}
           onClick={(event) => {

@@ -3,7 +3,7 @@ import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import { EmptyState } from "../../shell/page/empty-state";
 import { AnalyticsFolioCountLine } from "../fund-texts";
-import { LoadFailure } from "../funds/load-failure";
+import { LoadFailure } from "../page/load-failure";
 import { useMutualFundsAnalyticsFilter } from "./filter";
 
 interface AnalyticsPageProps {
@@ -15,7 +15,7 @@ interface AnalyticsPageProps {
 
 export function AnalyticsPage({ title, content, children }: AnalyticsPageProps) {
   const { folioIds, hasSelection, hasFailed, reloadAccounts } = useMutualFundsAnalyticsFilter();
-  if (hasFailed) return <LoadFailure onRetry={reloadAccounts} />;
+  if (hasFailed) return <LoadFailure of="mutual funds" onRetry={reloadAccounts} />;
   if (!hasSelection) {
     return (
       <EmptyState

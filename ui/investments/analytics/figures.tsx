@@ -3,7 +3,7 @@ import Box from "@mui/material/Box";
 import CircularProgress from "@mui/material/CircularProgress";
 import { type ReactNode, useReducer } from "react";
 import { UnreadNotice } from "../../shell/records/unread-notice";
-import { outdated, useReading } from "../funds/use-reading";
+import { outdated, useReading } from "../page/use-reading";
 
 /** Like `useReading`; `retry` asks the same question once more. */
 export function useFigures<Data>(

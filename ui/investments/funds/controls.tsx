@@ -1,28 +1,17 @@
 /** How the holdings are looked at: grouped by what, drawn or listed, and in which order. */
-import Box from "@mui/material/Box";
 import IconButton from "@mui/material/IconButton";
 import ListItemIcon from "@mui/material/ListItemIcon";
 import Menu from "@mui/material/Menu";
 import MenuItem from "@mui/material/MenuItem";
-import type { Theme } from "@mui/material/styles";
-import ToggleButton from "@mui/material/ToggleButton";
-import ToggleButtonGroup from "@mui/material/ToggleButtonGroup";
 import Tooltip from "@mui/material/Tooltip";
-import Typography from "@mui/material/Typography";
 import { useState } from "react";
 import type { FundViewType } from "../../../common/records/funds";
-import { type IconName, MinimalistIcon } from "../../shell/icons";
+import { MinimalistIcon } from "../../shell/icons";
+import { type Choice, Choices } from "../page/choices";
 import { sortOptions } from "../performance-texts";
 
 export type DisplayMode = "overview" | "list";
 export type SortBy = (typeof sortOptions)[number]["value"];
-
-interface Choice<Value> {
-  value: Value;
-  text: string;
-  icon: IconName;
-  label: string;
-}
 
 const VIEWS: readonly Choice<FundViewType>[] = [
   { value: "Account", text: "Family", icon: "users", label: "view by family" },
@@ -74,51 +63,6 @@ export function DisplayToggle(props: DisplayToggleProps) {
       onChoose={onDisplayModeChange}
       iconOnly={iconOnly}
     />
-  );
-}
-
-interface ChoicesProps<Value> {
-  /** In front of the buttons; none when it is empty. */
-  label: string;
-  /** Of the group, for screen readers. */
-  name: string;
-  color: "primary" | "secondary";
-  choices: readonly Choice<Value>[];
-  chosen: Value;
-  onChoose(value: Value): void;
-  iconOnly?: boolean;
-}
-
-function Choices<Value extends string>(props: ChoicesProps<Value>) {
-  const { label, name, color, choices, chosen, onChoose, iconOnly } = props;
-  return (
-    <Box sx={{ display: "flex", alignItems: "center", gap: 1 }}>
-      {label && <Typography variant="body2">{label}</Typography>}
-      <ToggleButtonGroup
-        exclusive
-        size="small"
-        aria-label={name}
-        value={chosen}
-        // Without a value the chosen one was clicked again.
-        onChange={(_, value: Value | null) => value && onChoose(value)}
-        sx={track}
-      >
-        {choices.map(({ value, text, icon, label }) => (
-          <ToggleButton
-            key={value}
-            value={value}
-            aria-label={label}
-            disableFocusRipple
-            // The keyboard stays where it was.
-            onMouseDown={(event) => event.preventDefault()}
-            sx={(theme) => button(theme, color, iconOnly ? 40 : 68)}
-          >
-            <MinimalistIcon name={icon} size="sm" />
-            {!iconOnly && text}
-          </ToggleButton>
-        ))}
-      </ToggleButtonGroup>
-    </Box>
   );
 }
 
@@ -179,34 +123,3 @@ export function SortOptions({ sortBy, onSortChange, disabled = false }: SortOpti
     </>
   );
 }
-
-const track = ({ palette, custom }: Theme) => ({
-  p: 0.25,
-  borderRadius: custom.borderRadius.md,
-  backgroundColor: custom.config.colors.background.tertiary,
-  "& .MuiToggleButton-root": { border: "none", color: palette.text.secondary },
-});
-
-const button = (
-  { palette, custom, shadows }: Theme,
-  color: "primary" | "secondary",
-  width: number,
-) => {
-  const { border, background, readable } = custom.config.colors;
-  const raised = palette.mode === "dark" ? border.medium : background.elevated;
-  return {
-    minWidth: width,
-    height: 28,
-    gap: 0.5,
-    px: 1,
-    py: 0,
-    textTransform: "none",
-    "&&": { borderRadius: custom.borderRadius.sm },
-    "&&.Mui-selected": {
-      color: readable[color === "primary" ? "primary" : "info"],
-      backgroundColor: raised,
-      boxShadow: shadows[1],
-      "&:hover": { backgroundColor: raised },
-    },
-  };
-};

@@ -2,6 +2,7 @@
 import Alert from "@mui/material/Alert";
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
+import Skeleton from "@mui/material/Skeleton";
 import Typography from "@mui/material/Typography";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
@@ -10,24 +11,26 @@ import { counted } from "../../../common/text";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { InsightHeaderPillButton } from "../../shell/charts/header-pill";
 import { MinimalistIcon } from "../../shell/icons";
+import { MoreActions } from "../../shell/more-actions";
 import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { familyAccountOptions } from "../../shell/people/account-options";
 import { resolveAnalyticsFolioIds } from "../account-folios";
 import { trackFunds } from "../fund-events";
+import { LoadFailure } from "../page/load-failure";
+import { PagePlaceholder } from "../page/placeholders";
+import { outdated } from "../page/use-reading";
 import { DeleteMutualFundsDataModal } from "./delete/delete-dialog";
 import { LinkMutualFundFoliosModal } from "./folio/link-folios-modal";
 import { useFolioDetail } from "./folio/use-folio-detail";
 import { HoldingsPanel } from "./holdings-panel";
 import { ImportStatementModal } from "./import/import-statement-dialog";
-import { LoadFailure } from "./load-failure";
-import { ActionsMenu, NavStatus } from "./page-header";
-import { PagePlaceholder } from "./placeholders";
+import { MetricGrid } from "./metrics";
+import { NavStatus } from "./nav-status";
 import { PortfolioSummaryCard } from "./portfolio-summary-card";
 import { RealizedPAndLModal } from "./realized/realized-modal";
 import { usePortfolio } from "./use-portfolio";
-import { outdated } from "./use-reading";
 
 type OpenDialog = "import" | "delete" | "link" | "link-unlinked" | "realized";
 
@@ -54,6 +57,10 @@ export function MutualFundsPageV2() {
   );
   const closeDialog = () => setDialog(null);
   const openImport = () => setDialog("import");
+  const openDelete = () => {
+    trackFunds("delete_modal_opened", { source: "page_header" });
+    setDialog("delete");
+  };
   const openLink = useCallback((source: "page_header" | "account_filter" | "account_card") => {
     trackFunds("link_modal_opened", { source });
     setDialog(source === "page_header" ? "link" : "link-unlinked");
@@ -61,9 +68,9 @@ export function MutualFundsPageV2() {
   const linkFromCard = useCallback(() => openLink("account_card"), [openLink]);
 
   const body = () => {
-    const failure = <LoadFailure onRetry={() => reload()} />;
+    const failure = <LoadFailure of="mutual funds" onRetry={() => reload()} />;
     if (accountsState === "failed") return failure;
-    if (accountsState === "loading") return <PagePlaceholder />;
+    if (accountsState === "loading") return <Placeholder />;
     if (accounts.length === 0) {
       return (
         <EmptyState
@@ -83,7 +90,7 @@ export function MutualFundsPageV2() {
       );
     }
     if (summary.error) return failure;
-    if (!summary.data) return <PagePlaceholder />;
+    if (!summary.data) return <Placeholder />;
     if (!hasData) {
       return (
         <EmptyState
@@ -131,12 +138,12 @@ export function MutualFundsPageV2() {
         <Box sx={tools}>
           {hasData && <NavStatus {...portfolio} onRefreshed={reload} />}
           {isDesktopShell() && accounts.length > 0 && (
-            <ActionsMenu
-              onLink={() => openLink("page_header")}
-              onDelete={() => {
-                trackFunds("delete_modal_opened", { source: "page_header" });
-                setDialog("delete");
-              }}
+            <MoreActions
+              name="More mutual fund actions"
+              actions={[
+                { text: "Family Accounts", icon: "edit", run: () => openLink("page_header") },
+                { text: "Delete folios", icon: "trash", run: openDelete, isDanger: true },
+              ]}
             />
           )}
         </Box>
@@ -202,6 +209,25 @@ export function MutualFundsPageV2() {
       />
       {folioDialog}
     </PageContainer>
+  );
+}
+
+const FIGURES = ["value", "invested", "gain", "return", "xirr"];
+
+function Placeholder() {
+  return (
+    <PagePlaceholder>
+      <Skeleton width={140} sx={{ mb: 2 }} />
+      <MetricGrid>
+        {FIGURES.map((name) => (
+          <Box key={name}>
+            <Skeleton width="70%" sx={{ fontSize: "0.875rem" }} />
+            <Skeleton width="50%" sx={{ fontSize: "1.25rem" }} />
+            <Skeleton width="60%" sx={{ fontSize: "0.75rem" }} />
+          </Box>
+        ))}
+      </MetricGrid>
+    </PagePlaceholder>
   );
 }
 

@@ -13,6 +13,8 @@ import {
 import type { FundViews, FundViewType, GroupFolio } from "../../../common/records/funds";
 import { logger } from "../../shell/bridge/logger";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { ChartPlaceholder } from "../page/placeholders";
+import { outdated } from "../page/use-reading";
 import {
   AccountChartView,
   AMCChartView,
@@ -27,11 +29,9 @@ import {
   SchemeDetailsCard,
 } from "./cards/holdings-cards";
 import { type DisplayMode, DisplayToggle, type SortBy, SortOptions, ViewOptions } from "./controls";
-import { GroupsPlaceholder } from "./placeholders";
 import { sortedGroups } from "./sorted-groups";
 import { useBriefly } from "./use-briefly";
 import type { ViewedGroups } from "./use-portfolio";
-import { outdated } from "./use-reading";
 
 /** How long a card that a chart led to is told so. */
 const TARGET_MS = 1500;
@@ -109,7 +109,7 @@ export const HoldingsPanel = memo((props: HoldingsPanelProps) => {
             )}
           </Box>
         ) : (
-          <GroupsPlaceholder />
+          <ChartPlaceholder />
         ))}
     </Box>
   );

@@ -1,13 +1,12 @@
 /** Everything that the page has read: the family accounts, and the figures of those selected. */
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import type { FundBucket, FundViews, FundViewType } from "../../../common/records/funds";
-import type { MessageResult } from "../../../common/records/results";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { useLatestAnswer } from "../../shell/latest-answer";
-import { useAccountSelection } from "../../shell/people/account-selection";
+import { type ReloadOptions, useFamilyAccounts } from "../page/use-family-accounts";
+import { dataOf, useReading } from "../page/use-reading";
 import { mutualFundsService } from "./funds-service";
-import { useReading } from "./use-reading";
 
 /** The groups together with how they are grouped. */
 export interface ViewedGroups<View extends FundViewType = FundViewType> {
@@ -15,18 +14,12 @@ export interface ViewedGroups<View extends FundViewType = FundViewType> {
   groups: readonly FundViews[View][];
 }
 
-interface ReloadOptions {
-  /** After an import or a deletion, which no earlier choice of accounts may hide. */
-  selectAll?: boolean;
-}
-
 export function usePortfolio(view: FundViewType) {
-  const selection = useAccountSelection<FundBucket>();
-  const [accountsState, setAccountsState] = useState<"loading" | "known" | "failed">("loading");
+  const family = useFamilyAccounts<FundBucket>(mutualFundsService.getAccountsSummary, (error) =>
+    logger.error("Failed to fetch the accounts:", error),
+  );
+  const { selection, occasion } = family;
   const [prices, setPrices] = useState<{ navDate?: string | null; updatedAt?: string | null }>({});
-  const [occasion, setOccasion] = useState(0);
-  const selectsAll = useRef(false);
-  const latestAccounts = useLatestAnswer();
   const latestPrices = useLatestAnswer();
 
   const { selected } = selection;
@@ -59,24 +52,8 @@ export function usePortfolio(view: FundViewType) {
       (error) => logger.error("Failed to fetch the dates of the NAVs:", error),
     );
 
-  const reload = async ({ selectAll = false }: ReloadOptions = {}) => {
-    selectsAll.current ||= selectAll;
-    setAccountsState((last) => (last === "failed" ? "loading" : last));
-    await latestAccounts.ask(
-      mutualFundsService.getAccountsSummary(),
-      (accounts) => {
-        selection.receive(accounts, { selectAll: selectsAll.current });
-        selectsAll.current = false;
-        setAccountsState("known");
-        setOccasion((last) => last + 1);
-      },
-      (error) => {
-        logger.error("Failed to fetch the accounts:", error);
-        // What is known of them stays.
-        setAccountsState((last) => (last === "known" ? last : "failed"));
-        setOccasion((last) => last + 1);
-      },
-    );
+  const reload = async (options?: ReloadOptions) => {
+    await family.reload(options);
     await readPrices();
   };
 
@@ -99,10 +76,5 @@ export function usePortfolio(view: FundViewType) {
     };
   }, []);
 
-  return { selection, accountsState, summary, groups, ...prices, reload };
-}
-
-function dataOf<Data>(answer: MessageResult<{ data: Data }>): Data {
-  if (answer.success) return answer.data;
-  throw new Error(answer.message);
+  return { selection, accountsState: family.state, summary, groups, ...prices, reload };
 }

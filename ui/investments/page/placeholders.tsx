@@ -1,36 +1,25 @@
 /** What stands there until the first figures have come: as large as they are, and quiet. */
 import Box from "@mui/material/Box";
 import Skeleton from "@mui/material/Skeleton";
+import type { ReactNode } from "react";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { CHART_HEIGHT } from "../fund-texts";
-import { MetricGrid } from "./metrics";
 
-const FIGURES = ["value", "invested", "gain", "return", "xirr"];
-
-export function PagePlaceholder() {
+/** `children` stand for the summary. */
+export function PagePlaceholder({ children }: { children: ReactNode }) {
   return (
     <Box role="status" aria-label="Loading" sx={[unlessQuick, { display: "grid", gap: 3 }]}>
-      <Box sx={[getContentCardSxNoHover, { p: 2 }]}>
-        <Skeleton width={140} sx={{ mb: 2 }} />
-        <MetricGrid>
-          {FIGURES.map((name) => (
-            <Box key={name}>
-              <Skeleton width="70%" sx={{ fontSize: "0.875rem" }} />
-              <Skeleton width="50%" sx={{ fontSize: "1.25rem" }} />
-              <Skeleton width="60%" sx={{ fontSize: "0.75rem" }} />
-            </Box>
-          ))}
-        </MetricGrid>
-      </Box>
+      <Box sx={[getContentCardSxNoHover, { p: 2 }]}>{children}</Box>
       <Box sx={[getContentCardSxNoHover, { p: 2 }]}>
         <Skeleton width={320} height={32} sx={{ mb: 4 }} />
-        <GroupsPlaceholder />
+        <ChartPlaceholder />
       </Box>
     </Box>
   );
 }
 
-export function GroupsPlaceholder() {
+/** Of a chart under its heading. */
+export function ChartPlaceholder() {
   return (
     <Box sx={{ height: CHART_HEIGHT + 44 }}>
       <Skeleton width={180} sx={{ fontSize: "1rem" }} />

@@ -3,6 +3,7 @@
  * while the next one is asked, so that nothing jumps; they never pass for the answer to it.
  */
 import { useEffect, useState } from "react";
+import type { MessageResult } from "../../../common/records/results";
 import { logger } from "../../shell/bridge/logger";
 import { useLatestAnswer } from "../../shell/latest-answer";
 
@@ -55,4 +56,9 @@ export function useReading<Data>(
     isOutdated: last !== null && last.question !== question,
     error: last?.question === question ? last.error : undefined,
   };
+}
+
+export function dataOf<Data>(answer: MessageResult<{ data: Data }>): Data {
+  if (answer.success) return answer.data;
+  throw new Error(answer.message);
 }

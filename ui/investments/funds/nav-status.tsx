@@ -1,0 +1,45 @@
+/** How old the NAVs are, and how newer ones are fetched. */
+import { useState } from "react";
+import { isWriteBlocked } from "../../../common/bridge/write-blocked";
+import { formatDay } from "../../shell/formats/dates";
+import { useSnackbar } from "../../shell/snackbar";
+import { PriceStatus } from "../page/price-status";
+import { mutualFundsService } from "./funds-service";
+
+interface NavStatusProps {
+  navDate?: string | null;
+  updatedAt?: string | null;
+  /** Reads everything anew after the NAVs were refreshed. */
+  onRefreshed(): Promise<void>;
+}
+
+export function NavStatus({ navDate, updatedAt, onRefreshed }: NavStatusProps) {
+  const [isRefreshing, setRefreshing] = useState(false);
+  const { showSnackbar } = useSnackbar();
+  const fail = (message?: string) => showSnackbar(message || "Failed to refresh NAVs", "error");
+  const refresh = async () => {
+    setRefreshing(true);
+    try {
+      const answer = await mutualFundsService.updateAllNavs();
+      if (isWriteBlocked(answer)) return;
+      if (!answer.success) return fail(answer.message);
+      await onRefreshed();
+      showSnackbar(answer.message, "success");
+    } catch (error) {
+      fail(error instanceof Error ? error.message : undefined);
+    } finally {
+      setRefreshing(false);
+    }
+  };
+  return (
+    <PriceStatus
+      label="NAV as of"
+      day={formatDay(navDate) || "N/A"}
+      updatedAt={updatedAt}
+      neverUpdated="No update information available"
+      refresh="Refresh NAVs"
+      isRefreshing={isRefreshing}
+      onRefresh={refresh}
+    />
+  );
+}

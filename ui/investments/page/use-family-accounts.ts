@@ -1,0 +1,52 @@
+/** Whose holdings a page shows: the family accounts, those selected, and when all is read anew. */
+import { useRef, useState } from "react";
+import type { AccountSummaryBucket } from "../../../common/records/household";
+import { useLatestAnswer } from "../../shell/latest-answer";
+import { useAccountSelection } from "../../shell/people/account-selection";
+
+export interface ReloadOptions {
+  /** After a change of the user's own, which no earlier choice of accounts may hide. */
+  selectAll?: boolean;
+}
+
+export function useFamilyAccounts<Account extends AccountSummaryBucket>(
+  read: () => Promise<Account[]>,
+  onFailed: (error: unknown) => void,
+) {
+  const selection = useAccountSelection<Account>();
+  const [state, setState] = useState<"loading" | "known" | "failed">("loading");
+  const [occasion, setOccasion] = useState(0);
+  const selectsAll = useRef(false);
+  const latest = useLatestAnswer();
+  const readFigures = () => setOccasion((last) => last + 1);
+
+  const reload = ({ selectAll = false }: ReloadOptions = {}) => {
+    selectsAll.current ||= selectAll;
+    setState((last) => (last === "failed" ? "loading" : last));
+    return latest.ask(
+      read(),
+      (accounts) => {
+        selection.receive(accounts, { selectAll: selectsAll.current });
+        selectsAll.current = false;
+        setState("known");
+        readFigures();
+      },
+      (error) => {
+        // What is known of them stays.
+        setState((last) => (last === "known" ? last : "failed"));
+        readFigures();
+        onFailed(error);
+      },
+    );
+  };
+
+  return {
+    selection,
+    state,
+    /** Changes whenever the figures are to be read again, for `useReading`. */
+    occasion,
+    readFigures,
+    /** Reads the accounts, and then the figures of those selected. */
+    reload,
+  };
+}
