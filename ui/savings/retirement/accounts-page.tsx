@@ -19,7 +19,7 @@ import { ADD_BUTTON, cardId, useFocusAfterDelete } from "../../shell/records/rec
 import type { Item } from "../../shell/records/record-page";
 import { UnreadNotice } from "../../shell/records/unread-notice";
 import { useSnackbar } from "../../shell/snackbar";
-import { AccountCard } from "./account-card";
+import { SchemeCard } from "./account-card";
 import type { AccountDialogProps } from "./account-dialog";
 import { FirstAccount, LINK, useAddRequest } from "./adding-accounts";
 import { BalanceCard, lastSynced } from "./balance-card";
@@ -140,7 +140,7 @@ function Listing<Name extends SchemeName>({ scheme, portal, dialog }: AccountsPa
               const item = items[at] as Item<Rows>;
               return (
                 <Box key={id} id={cardId(item)}>
-                  <AccountCard
+                  <SchemeCard
                     scheme={scheme}
                     entry={entry}
                     actions={{

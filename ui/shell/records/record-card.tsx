@@ -16,7 +16,14 @@ export interface RecordActions {
   onDelete(): void;
 }
 
-interface RecordCardProps {
+type RecordCardProps = CardContent &
+  (
+    | { actions: RecordActions; menu?: undefined }
+    /** What its three dots offer, if not to view, edit and delete it. */
+    | { actions: Pick<RecordActions, "onView">; menu: readonly Action[] }
+  );
+
+interface CardContent {
   name: ReactNode;
   /** Stands before the name. */
   mark?: ReactNode;
@@ -27,15 +34,12 @@ interface RecordCardProps {
   status?: ReactNode;
   /** Sets it apart from the others. */
   needsAttention?: boolean;
-  actions: RecordActions;
-  /** What its three dots offer, if not to view, edit and delete it. */
-  menu?: readonly Action[];
   children: ReactNode;
 }
 
 export function RecordCard(props: RecordCardProps) {
   const { name, mark, meta, details, status, needsAttention = false, actions, children } = props;
-  const { menu = menuOf(actions) } = props;
+  const menu = props.menu ?? menuOf(props.actions);
   return (
     // The name is a button for the keyboard; its click arrives here like any other. The second one of
     // a double click was meant for a dialog's button, which stood here until the first.

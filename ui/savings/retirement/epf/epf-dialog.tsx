@@ -31,7 +31,6 @@ import { parseOptionalNum } from "../../../shell/records/values";
 import { AccountDialog, type AccountDialogProps, told } from "../account-dialog";
 import { epfService } from "../retirement-services";
 import { isFromPortal } from "../scheme";
-import type { LoginOwner } from "./stored-login";
 
 /** The portal's password lies among the saved logins, but is typed in here. */
 interface EpfRecord extends EpfAccount {
@@ -207,6 +206,13 @@ const form: RecordForm<EpfRecord, "member", EpfEntry, EpfDraft> = {
   },
   details: EpfDetails,
 };
+
+/** As much of an account with a saved login as names it. */
+export interface LoginOwner {
+  uan: string;
+  member_name: string;
+  credential_id: number;
+}
 
 interface AddEditEpfAccountModalProps extends AccountDialogProps {
   onViewCredentials(account: LoginOwner): void;

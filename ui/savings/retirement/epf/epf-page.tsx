@@ -3,13 +3,13 @@ import { useState } from "react";
 import { epfValue } from "../../../../common/retirement-values";
 import { formatCurrencyShort } from "../../../shell/formats/money";
 import { InlineSensitiveName, InlineSensitiveUAN } from "../../../shell/privacy/sensitive-data";
+import { StoredLogin } from "../../../shell/stored-login";
 import { AccountsPage } from "../accounts-page";
 import { epfService } from "../retirement-services";
 import { holderName, type Scheme, trackIn } from "../scheme";
 import { useRetirementFilter } from "../section";
-import { AddEditEpfAccountModal } from "./epf-dialog";
+import { AddEditEpfAccountModal, type LoginOwner } from "./epf-dialog";
 import { useOpenPortal, usePortalOutcome } from "./epf-portal";
-import { type LoginOwner, StoredLogin } from "./stored-login";
 
 const amount = (rupees: number | null) => (rupees === null ? "—" : formatCurrencyShort(rupees));
 
@@ -66,7 +66,19 @@ export function EPFPage() {
           />
         )}
       />
-      {login && <StoredLogin account={login} onClose={() => setLogin(null)} />}
+      {login && (
+        <StoredLogin
+          name={<InlineSensitiveName value={holderName(login)} />}
+          details={
+            <>
+              UAN: <InlineSensitiveUAN value={login.uan} />
+            </>
+          }
+          credentialId={login.credential_id}
+          Username={InlineSensitiveUAN}
+          onClose={() => setLogin(null)}
+        />
+      )}
     </>
   );
 }

@@ -1,4 +1,4 @@
-/** The saved login of an account that comes from the portal. */
+/** The saved login of an account that comes from a portal. */
 import Box from "@mui/material/Box";
 import Dialog from "@mui/material/Dialog";
 import DialogContent from "@mui/material/DialogContent";
@@ -6,45 +6,39 @@ import DialogTitle from "@mui/material/DialogTitle";
 import IconButton from "@mui/material/IconButton";
 import Link from "@mui/material/Link";
 import Typography from "@mui/material/Typography";
-import { useEffect, useId, useState } from "react";
-import type { Credential } from "../../../../common/records/credentials";
-import { credentialService } from "../../../shell/bridge/credential-service";
-import { logger } from "../../../shell/bridge/logger";
-import { MinimalistIcon } from "../../../shell/icons";
-import { useLatestAnswer } from "../../../shell/latest-answer";
-import { openExternal } from "../../../shell/links";
-import { PasswordDisplayWithToggle } from "../../../shell/privacy/password-display";
-import { InlineSensitiveName, InlineSensitiveUAN } from "../../../shell/privacy/sensitive-data";
-import {
-  InsuranceDetailText,
-  InsuranceDetailValue,
-  InsuranceFieldRow,
-} from "../../../shell/records/details";
-import { holderName } from "../scheme";
-
-/** As much of the account as names it. */
-export interface LoginOwner {
-  uan: string;
-  member_name: string;
-  credential_id: number;
-}
+import { type ComponentType, type ReactNode, useEffect, useId, useState } from "react";
+import type { Credential } from "../../common/records/credentials";
+import { credentialService } from "./bridge/credential-service";
+import { logger } from "./bridge/logger";
+import { MinimalistIcon } from "./icons";
+import { useLatestAnswer } from "./latest-answer";
+import { openExternal } from "./links";
+import { PasswordDisplayWithToggle } from "./privacy/password-display";
+import { InlineSensitiveLoginId } from "./privacy/sensitive-data";
+import { InsuranceDetailText, InsuranceDetailValue, InsuranceFieldRow } from "./records/details";
 
 interface StoredLoginProps {
-  account: LoginOwner;
+  /** Whose it is, and one more line that tells. */
+  name: ReactNode;
+  details: ReactNode;
+  credentialId: number;
+  /** Masks the user name in privacy mode. */
+  Username?: ComponentType<{ value: string }>;
   onClose(): void;
 }
 
-export function StoredLogin({ account, onClose }: StoredLoginProps) {
+export function StoredLogin(props: StoredLoginProps) {
+  const { name, details, credentialId, Username = InlineSensitiveLoginId, onClose } = props;
   const [login, setLogin] = useState<Credential | null>(null);
   const latest = useLatestAnswer();
   const titleId = useId();
   useEffect(() => {
     latest.ask(
-      credentialService.getById(account.credential_id),
+      credentialService.getById(credentialId),
       (found) => setLogin(found ?? null),
       (error) => logger.error("StoredLogin: loading failed", error),
     );
-  }, [account, latest]);
+  }, [credentialId, latest]);
   const url = login?.url?.trim();
   return (
     <Dialog
@@ -56,10 +50,10 @@ export function StoredLogin({ account, onClose }: StoredLoginProps) {
       <Box sx={{ display: "flex", alignItems: "flex-start", pr: 2, pt: 2 }}>
         <Box sx={{ flex: 1, minWidth: 0, pb: 2 }}>
           <DialogTitle id={titleId} sx={{ pt: 1, pb: 0, overflowWrap: "anywhere" }}>
-            <InlineSensitiveName value={holderName(account)} />
+            {name}
           </DialogTitle>
           <Typography variant="caption" component="p" sx={{ px: 3 }}>
-            UAN: <InlineSensitiveUAN value={account.uan} />
+            {details}
           </Typography>
         </Box>
         <IconButton aria-label="Close" onClick={onClose}>
@@ -72,7 +66,7 @@ export function StoredLogin({ account, onClose }: StoredLoginProps) {
             label="Username"
             value={
               <InsuranceDetailText>
-                {login?.username ? <InlineSensitiveUAN value={login.username} /> : "—"}
+                {login?.username ? <Username value={login.username} /> : "—"}
               </InsuranceDetailText>
             }
           />
