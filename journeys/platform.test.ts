@@ -213,6 +213,7 @@ async function openPortal(path: string): Promise<{ portal: PortalWindow; heard: 
     width: 900,
     height: 700,
     userAgent: "Household browser",
+    cover: { label: "One moment", statuses: [] },
     pageScript: `portal.send("here", location.pathname, typeof globalThis.who);
       if (location.pathname === "/") portal.send("odd", { $: "bytes", v: "%" })`,
     onMessage: (channel, args) => heard.push([channel, ...args]),
@@ -237,13 +238,9 @@ test("a portal keeps to itself: own user agent, hidden page script, cookies gone
   await expect.poll(() => heard).toContainEqual(["here", "/popup", "undefined"]);
   expect(heard.filter(([, path]) => path === "/popup")).toHaveLength(1);
 
-  const loaded_ = new Promise((resolve) => portal.on("page-loaded", resolve));
-  await portal.cover({ label: "One moment", status: " …" });
-  await portal.load(`${siteUrl}/frame`);
-  await loaded_;
   const covered = "document.getElementById('zelvanti-cover')?.textContent";
-  await expect.poll(() => portal.run(covered)).toBe("One moment …");
-  await portal.cover(null);
+  expect(await portal.run(covered)).toBe("One moment");
+  await portal.uncover();
   expect(await portal.run(covered)).toBeUndefined();
   await portal.close();
   expect(portal.isDestroyed()).toBe(true);

@@ -18,6 +18,7 @@ import { openPortal } from "../core/portals/windows/portal-windows";
 import { SessionManager } from "../core/security/session";
 import { openTestVault } from "../core/store/test-vault";
 import { cdslCapture } from "../standins/portals/captures";
+import { CDSL_INVESTORS } from "../standins/portals/investors";
 import { type PortalsDouble, startPortalsDouble } from "../standins/portals/portals-double";
 import { pageOfPortal, signIn } from "./portal-sign-in";
 
@@ -100,6 +101,13 @@ async function portalPage(provider: PortalProvider): Promise<Page> {
   return pageOfPortal(eyes, provider) as Page;
 }
 
+/** Nothing of it is under way any more when this resolves. */
+async function closeByHand(page: Page, canceled: (typeof EVENTS)[number]): Promise<void> {
+  const before = seen.length;
+  await page.close();
+  await expect.poll(() => seen.slice(before)).toEqual([[canceled, {}]]);
+}
+
 const covered = (page: Page) => page.locator("#zelvanti-cover").isVisible();
 
 test("a statement is asked for with the newest address and password, and the window closes by itself", async () => {
@@ -142,6 +150,17 @@ describe("a login at CDSL that reaches twelve accounts", () => {
   });
 });
 
+test("a stored PAN is filled in, and Enter is enough to sign in with it", async () => {
+  const [, vikram] = CDSL_INVESTORS;
+  const pan = "BCDPR2345G";
+  await openPortal("cdsl", { values: { pan }, loginMode: "pan" });
+  const page = await portalPage("cdsl");
+  await expect.poll(() => page.locator("#PAN:focus").inputValue()).toBe(pan);
+  await page.keyboard.press("Enter");
+  await page.locator("#otp").press("Enter");
+  await expect.poll(() => seen).toEqual([["cdsl-payload-ready", vikram]]);
+});
+
 test("NSDL's frames give account, address and holdings", async () => {
   portals.nsdl.renamesLinks = false;
   await openPortal("nsdl", null);
@@ -173,8 +192,7 @@ test("NSDL's holdings that can't be found on their page are none that were sold"
   await page.frameLocator("[name=links1]").getByText("Statement of Holding").waitFor();
   await clock.advance(60_000);
   expect(seen).toEqual([]);
-  await page.close();
-  await expect.poll(() => seen).toEqual([["nsdl-canceled", {}]]);
+  await closeByHand(page, "nsdl-canceled");
 });
 
 test("the provident fund's rows are added up once all have arrived", async () => {
@@ -237,8 +255,7 @@ test("typing at a portal keeps the vault open, and leaving it lets the vault loc
   expect(session.isSessionActive()).toBe(true);
   await clock.advance(5000);
   await field.press("a");
-  await page.close();
-  await expect.poll(() => seen).toEqual([["nsdl-canceled", {}]]);
+  await closeByHand(page, "nsdl-canceled");
   expect(session.isSessionActive()).toBe(false);
 });
 
@@ -249,7 +266,7 @@ test("a password is filled in as it is, into the portal's own form and no other"
   const page = await portalPage("cdsl");
   await expect.poll(() => page.locator("#tPassword").inputValue()).toBe(password);
   expect(await page.locator("#UserName").inputValue()).toBe("ravi01");
-  await page.close();
+  await closeByHand(page, "cdsl-canceled");
 
   portals.cdsl.hidesForm = true;
   await openPortal("cdsl", prefill);
@@ -262,7 +279,7 @@ test("a password is filled in as it is, into the portal's own form and no other"
   await other.locator("#btn-login").click();
   const caught = await other.evaluate<string[]>("caught");
   expect(caught.filter((text) => text.includes("b\\"))).toEqual([]);
-  await other.close();
+  await closeByHand(other, "cdsl-canceled");
 });
 
 test("what a foreign page sends from a portal's window doesn't count", async () => {
@@ -274,8 +291,8 @@ test("what a foreign page sends from a portal's window doesn't count", async () 
   await page.locator("#btn-login").click();
   await page.getByText("Your reference number is").waitFor();
   await new Promise((resume) => setTimeout(resume, 500));
-  await page.close();
-  await expect.poll(() => seen).toEqual([["cams-statement-canceled", {}]]);
+  expect(seen).toEqual([]);
+  await closeByHand(page, "cams-statement-canceled");
 });
 
 test("a login form that never shows is uncovered in the end", async () => {
@@ -287,6 +304,5 @@ test("a login form that never shows is uncovered in the end", async () => {
   expect(await covered(page)).toBe(true);
   await clock.advance(200);
   await expect.poll(() => covered(page)).toBe(false);
-  await page.close();
-  await expect.poll(() => seen).toEqual([["cdsl-canceled", {}]]);
+  await closeByHand(page, "cdsl-canceled");
 });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import {
+  firstNumberIn,
   isPanLikeLogin,
   normalizePanLogin,
   toIsoDateOrNull,
@@ -39,4 +40,17 @@ test.each([
   [20250305, null],
 ])("reads %o as the day %o", (value, expected) => {
   expect(toIsoDateOrNull(value)).toBe(expected);
+});
+
+test.each([
+  ["Rs. 1,23,456.00", 123456],
+  ["Rs.500", 500],
+  ["₹ 1,250.50 (2 lots)", 1250.5],
+  ["-12.5", -12.5],
+  [".75", 0.75],
+  ["Not available", null],
+  ["", null],
+  [undefined, null],
+])("finds in %j the number %o", (text, expected) => {
+  expect(firstNumberIn(text)).toBe(expected);
 });

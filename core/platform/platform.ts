@@ -156,7 +156,7 @@ export interface PortalOptions {
   width: number;
   height: number;
   userAgent?: string;
-  /** Lies over the page from the first moment. */
+  /** Lies over the page, and over those that follow, until it is taken away. */
   cover?: PortalCover;
   /**
    * Runs in every page and in its frames of the same site, before their own scripts, in a world that
@@ -177,7 +177,8 @@ export interface PortalSender {
 /** What people read while they wait. */
 export interface PortalCover {
   label: string;
-  status: string;
+  /** What is said below it when it has taken so long. */
+  statuses: { afterMs: number; text: string }[];
 }
 
 export interface PortalFrame {
@@ -199,8 +200,7 @@ export interface PortalWindow {
   /** Runs it among the page's own scripts, for what only these have. It must hold no secret. */
   runInPage<T>(script: string): Promise<T>;
   frames(): PortalFrame[];
-  /** Lays a sheet over the page, also over those that follow; null takes it away. */
-  cover(cover: PortalCover | null): Promise<void>;
+  uncover(): Promise<void>;
   focus(): Promise<void>;
   close(): Promise<void>;
   isDestroyed(): boolean;

@@ -6,7 +6,7 @@ import type { Browser, BrowserContext, CDPSession, Frame, Page } from "playwrigh
 import type { PortalCover, PortalFrame, PortalOptions, PortalWindow } from "../platform";
 import { hasDisplay } from "./browser";
 import { Listeners } from "./listeners";
-import { coverScript } from "./portal-cover";
+import { coverScript, UNCOVER_SCRIPT } from "./portal-cover";
 
 const WORLD = "zelvanti-portal";
 const SEND_NAME = "__portalSend";
@@ -63,14 +63,15 @@ class BrowserPortal implements PortalWindow {
   private main!: Page;
   private session!: CDPSession;
   private mainFrame = "";
-  private covering: PortalCover | null;
+  private cover: PortalCover | null;
+  private readonly openedAt = Date.now();
   private destroyed = false;
 
   constructor(
     private readonly context: BrowserContext,
     private readonly options: PortalOptions,
   ) {
-    this.covering = options.cover ?? null;
+    this.cover = options.cover ?? null;
     if (options.onMessage) this.on("message", options.onMessage);
   }
 
@@ -81,8 +82,11 @@ class BrowserPortal implements PortalWindow {
     this.session = await this.prepare(this.main);
     await this.watchFrames();
     await this.place(over);
-    await this.cover(this.covering);
-    void this.load(this.options.url);
+    await this.drawCover();
+    // "Back" leads nowhere from the first page.
+    void this.load(this.options.url)
+      .then(() => this.session.send("Page.resetNavigationHistory"))
+      .catch(() => {});
   }
 
   private async place(over: Place | null): Promise<void> {
@@ -91,9 +95,10 @@ class BrowserPortal implements PortalWindow {
     const inner = await this.run<[number, number]>("[innerWidth, innerHeight]");
     const width = this.options.width + Math.max(0, (bounds.width ?? 0) - inner[0]);
     const height = this.options.height + Math.max(0, (bounds.height ?? 0) - inner[1]);
+    // A larger one begins at the same corner, so that its upper edge can always be reached.
     const middle = over && {
-      left: Math.floor(over.left + (over.width - width) / 2),
-      top: Math.floor(over.top + (over.height - height) / 2),
+      left: over.left + Math.max(0, Math.floor((over.width - width) / 2)),
+      top: over.top + Math.max(0, Math.floor((over.height - height) / 2)),
     };
     await session.send("Browser.setWindowBounds", {
       windowId,
@@ -108,7 +113,7 @@ class BrowserPortal implements PortalWindow {
     this.mainFrame = frameTree.frame.id;
     session.on("Page.frameNavigated", ({ frame: { id, parentId, name = "", url } }) => {
       if (parentId) inner.set(id, { id, name, url });
-      else if (this.covering) void this.cover(this.covering).catch(() => {});
+      else void this.drawCover().catch(() => {});
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       const frame = inner.get(frameId);
@@ -234,9 +239,13 @@ class BrowserPortal implements PortalWindow {
     return [...this.inner.values()];
   }
 
-  async cover(cover: PortalCover | null): Promise<void> {
-    this.covering = cover;
-    await this.run(coverScript(cover));
+  private async drawCover(): Promise<void> {
+    if (this.cover) await this.run(coverScript(this.cover, this.openedAt));
+  }
+
+  async uncover(): Promise<void> {
+    this.cover = null;
+    await this.run(UNCOVER_SCRIPT);
   }
 
   async focus(): Promise<void> {

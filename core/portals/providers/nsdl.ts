@@ -240,7 +240,7 @@ function isoDateOf(text: string): string | undefined {
 type HoldingsScreen = Pick<ReturnType<typeof readScreen>, "text" | "priceDate" | "rows">;
 
 /** The content frame, whichever screen it shows. */
-function readScreen() {
+export function readScreen() {
   const neat = (text: string | null | undefined) => (text ?? "").replace(/\s+/g, " ").trim();
   // Drawing a long list only to read its text would take most of the time.
   // biome-ignore lint/performance/useDomNodeTextContent: what can't be seen doesn't count

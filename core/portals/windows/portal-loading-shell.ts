@@ -3,16 +3,16 @@ import { logger } from "../../app/log";
 import { type PortalCover, type PortalWindow, platform } from "../../platform/platform";
 import { type PortalPage, patiently } from "./portal-page";
 
-const LABEL = "Opening portal…";
-const STATUS_TEXTS: [afterMs: number, status: string][] = [
-  [2000, "Taking longer than usual…"],
-  [
-    10_000,
-    "This is unusually long. The portal server may be slow—if it doesn’t load, try again later.",
+export const COVER: PortalCover = {
+  label: "Opening portal…",
+  statuses: [
+    { afterMs: 2000, text: "Taking longer than usual…" },
+    {
+      afterMs: 10_000,
+      text: "This is unusually long. The portal server may be slow—if it doesn’t load, try again later.",
+    },
   ],
-];
-
-export const FIRST_COVER: PortalCover = { label: LABEL, status: "" };
+};
 
 interface Login {
   loginPage: RegExp;
@@ -25,20 +25,16 @@ type Reason = "selector-visible" | "left-prefill-page" | "timeout" | "window-clo
 
 export class PortalLoadingShell {
   private dismissed = false;
-  private readonly timers: (() => void)[];
+  private readonly stopLimit: () => void;
 
   constructor(
     private readonly window: PortalWindow,
     private readonly page: PortalPage,
     private readonly login: Login,
   ) {
-    const { clock } = platform();
-    this.timers = STATUS_TEXTS.map(([afterMs, status]) =>
-      clock.after(afterMs, () => this.draw({ label: LABEL, status })),
-    );
     // Whatever the page does meanwhile.
     const timeoutMs = patiently(login.timeoutMs);
-    this.timers.push(clock.after(timeoutMs, () => this.dismiss("timeout")));
+    this.stopLimit = platform().clock.after(timeoutMs, () => this.dismiss("timeout"));
     void this.watch();
   }
 
@@ -60,15 +56,10 @@ export class PortalLoadingShell {
   dismiss(reason: Reason): void {
     if (this.dismissed) return;
     this.dismissed = true;
-    for (const stop of this.timers) stop();
+    this.stopLimit();
     const { readySelector } = this.login;
     logger.info("Portal: loading shell dismissed", { reason, readySelector });
-    this.draw(null);
-  }
-
-  /** A page that is just changing gets it again by itself. */
-  private draw(cover: PortalCover | null): void {
-    if (!this.page.isGone) void this.window.cover(cover).catch(() => {});
+    if (!this.page.isGone) void this.window.uncover().catch(() => {});
   }
 }
 

@@ -24,7 +24,7 @@ import type {
 } from "../providers/provider";
 import { dumpFrameDom, dumpPortalPage } from "./page-dumps";
 import { type PageMessage, pageScriptFor } from "./page-script";
-import { FIRST_COVER, PortalLoadingShell } from "./portal-loading-shell";
+import { COVER, PortalLoadingShell } from "./portal-loading-shell";
 import { PortalPage } from "./portal-page";
 import { runPrefill } from "./prefill";
 
@@ -68,7 +68,7 @@ export class PortalVisit implements Visit {
       title: windowTitle,
       ...windowSize,
       userAgent,
-      cover: FIRST_COVER,
+      cover: COVER,
       pageScript: pageScriptFor(credentialCapture),
       onMessage: (name, args, from) => this.hear(name as PageMessage, args, from),
     });
