@@ -4,8 +4,8 @@ import type { HouseholdRecord } from "../../common/records/household";
 import type { HouseholdPart } from "./fill";
 
 export const part: HouseholdPart = {
-  needs: ["documents", "deposits", "assets"],
-  async add({ document, documentFolder, deposits, realEstate, otherAssets }) {
+  needs: ["documents", "deposits", "assets", "insurance"],
+  async add({ document, documentFolder, deposits, realEstate, otherAssets, insurance }) {
     const { folders } = await documentFolder.listFolders();
     const places = await Promise.all([
       documentFolder.listRootFiles(),
@@ -46,6 +46,20 @@ export const part: HouseholdPart = {
       vehicles.map(({ vehicle }) => vehicle),
       "Family car",
       "Registration KA01 MJ 4821.pdf",
+    );
+    const life = await insurance.life.listPolicies();
+    await attach(
+      "life_insurance_policies",
+      life.policies.map(({ policy }) => policy),
+      "Vikram's term plan",
+      "Term plan Vikram.pdf",
+    );
+    const health = await insurance.health.listPolicies();
+    await attach(
+      "health_insurance_policies",
+      health.policies.map(({ policy }) => policy),
+      "Family floater",
+      "Family floater 2025.pdf",
     );
   },
 };

@@ -1,6 +1,6 @@
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
+import { screen } from "../../shell/page/routing";
 
-export const insurancePages: RouteObject[] = [
-  { path: "/insurance", element: <FuturePage title="Insurance" icon="security-check" /> },
-];
+const InsurancePage = screen(async () => (await import("./insurance-page")).InsurancePage);
+
+export const insurancePages: RouteObject[] = [{ path: "/insurance", element: <InsurancePage /> }];

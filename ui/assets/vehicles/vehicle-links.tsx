@@ -53,3 +53,13 @@ export function vehicleIdsFromLinks(links: readonly VehicleLink[]): number[] {
 export function vehicleLinksFromIds(ids: readonly number[]): VehicleLink[] {
   return ids.map((vehicle_id, display_order) => ({ vehicle_id, display_order }));
 }
+
+/** In the order of the links; what isn't among the vehicles is left out. */
+export function linkedVehicleNames(
+  links: readonly VehicleLink[],
+  vehicles: readonly VehicleEntry[],
+): string[] {
+  return vehicleIdsFromLinks(links).flatMap(
+    (id) => vehicles.find(({ vehicle }) => vehicle.id === id)?.vehicle.display_name.trim() || [],
+  );
+}

@@ -15,10 +15,12 @@ interface AmountProps {
   label: string;
   /** "—" stands for an amount that nobody knows. */
   value: number | null | undefined;
+  /** How often it is paid: "/ mo". */
+  per?: string;
   sx?: SxProps<Theme>;
 }
 
-export function Amount({ label, value, sx }: AmountProps) {
+export function Amount({ label, value, per, sx }: AmountProps) {
   const { isDataHidden } = usePrivacy();
   const look = together(insuranceListMetricCurrencySx, sx);
   if (value === null || value === undefined) {
@@ -29,6 +31,7 @@ export function Amount({ label, value, sx }: AmountProps) {
       <Hint text={`${label}: ${formatCurrencyLong(value)}`}>
         <Typography component="span" sx={look}>
           {maskCurrencyForDisplay(formatCurrencyShort(value), isDataHidden)}
+          {per && ` ${per}`}
         </Typography>
       </Hint>
     </Box>

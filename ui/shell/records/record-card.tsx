@@ -56,7 +56,11 @@ export function RecordCard(props: RecordCardProps) {
               {name}
             </Box>
           </Typography>
-          {meta && <Typography sx={insuranceCardMetaSx}>{meta}</Typography>}
+          {meta && (
+            <Typography component="div" sx={insuranceCardMetaSx}>
+              {meta}
+            </Typography>
+          )}
         </Box>
         <Box sx={aside}>
           {details && <Typography sx={insuranceCardMetaSx}>{details}</Typography>}

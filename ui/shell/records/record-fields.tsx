@@ -59,15 +59,21 @@ export function RecordFields(props: RecordFieldsProps) {
           )
         }
       </Rows>
-      <NoteRichTextEditor
-        variant="compact"
-        editable
-        showPlaceholderOnlyWhenEmpty
-        instanceKey={notesKey}
-        value={draft.notes as string}
-        onChange={(notes) => change({ notes })}
-        placeholder={
-          words(form.notesPlaceholder, draft) ?? "Anything important to remember goes here."
+      <InsuranceDetailValue
+        label="Notes"
+        value={
+          <NoteRichTextEditor
+            variant="compact"
+            editable
+            showPlaceholderOnlyWhenEmpty
+            label="Notes"
+            instanceKey={notesKey}
+            value={draft.notes as string}
+            onChange={(notes) => change({ notes })}
+            placeholder={
+              words(form.notesPlaceholder, draft) ?? "Anything important to remember goes here."
+            }
+          />
         }
       />
     </>

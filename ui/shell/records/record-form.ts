@@ -212,7 +212,7 @@ export function problemOf(form: AnyForm, draft: AnyValues): string | undefined {
 
 /** "Monthly EMI" is "monthly EMI": abbreviations keep their capitals. */
 function inSentence(label: string): string {
-  return label.replace(/[A-Z](?![A-Z])/g, (letter) => letter.toLowerCase());
+  return label.replace(/\b[A-Z](?![A-Z])/g, (letter) => letter.toLowerCase());
 }
 
 function standsIn(field: AnyField, draft: AnyValues) {

@@ -1,0 +1,218 @@
+/** Insurance policies: from the first one to what the family is insured for, and what is due next. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { PolicyEntry } from "../common/records/insurance";
+import { launch, type RunningApp } from "./app";
+
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch({ vault: "new", today: "2025-04-10" });
+  page = app.page;
+  for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
+  await open();
+});
+afterAll(() => app?.close());
+
+async function open(address = "/insurance") {
+  await app.open(address);
+  await page.getByRole("heading", { name: "Insurance", exact: true }).waitFor();
+}
+
+const dialog = () => page.getByRole("dialog");
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const text = (words: string) => page.getByText(words, { exact: true });
+const textOf = async (label: string) =>
+  (await page.getByRole("group", { name: label, exact: true }).innerText()).replace(/\s+/g, " ");
+const card = (policy: string) => page.locator("[id^=record-]").filter({ has: button(policy) });
+const cardText = async (policy: string) =>
+  (await card(policy).innerText()).split(/\s*\n\s*/).join(" | ");
+
+async function add(kind: string) {
+  await button("Add").click();
+  await page.getByRole("menuitem", { name: `${kind} insurance` }).click();
+  await page.getByRole("dialog", { name: `Add ${kind.toLowerCase()} insurance policy` }).waitFor();
+}
+
+async function fill(fields: Record<string, string>) {
+  for (const [label, typed] of Object.entries(fields))
+    await dialog().getByRole("textbox", { name: label }).fill(typed);
+}
+
+async function pick(field: string, choice: string) {
+  await page.getByRole("button", { name: new RegExp(`^${field}`) }).click();
+  await page.getByRole("menuitem", { name: new RegExp(`^${choice}`) }).click();
+}
+
+async function choose(field: string, option: string) {
+  await page.getByRole("combobox", { name: field }).click();
+  await page.getByRole("option", { name: option }).click();
+}
+
+const save = () => button("Save policy").click();
+
+test("policies add up to what the family is insured for", async () => {
+  await text("No insurance policies yet").waitFor();
+  await add("Life");
+  await save();
+  await text("Please enter a display name.").waitFor();
+  await fill({ "Display name": "Term plan", "Sum assured": "50 lakh", "Premium amount": "1,500" });
+  await pick("Nominees", "Asha Rao");
+  await save();
+  await text("Select at least one insured person.").waitFor();
+  await pick("Insured members", "Ravi Rao");
+  await save();
+  await text("Please enter a valid number for sum assured.").waitFor();
+  await fill({ "Sum assured": "50,00,000", "Premium due date": "31/01/2025" });
+  // The date stays in the form meanwhile.
+  await choose("Premium frequency", "Single premium");
+  await dialog().getByRole("textbox", { name: "Premium due date" }).waitFor({ state: "detached" });
+  await choose("Premium frequency", "Monthly");
+  await save();
+  await text("Life insurance policy added.").waitFor();
+  const { policies } = await app.call<{ policies: PolicyEntry[] }>("insurance.life.listPolicies");
+  expect(policies[0]?.links.map(({ role, display_order }) => [role, display_order])).toEqual([
+    ["insured", 0],
+    ["nominee", 1],
+  ]);
+
+  await add("Health");
+  await fill({ "Display name": "Floater", "Sum insured": "10,00,000", "Premium amount": "7500" });
+  await fill({ "Premium due date": "31/08/2024" });
+  await choose("Premium frequency", "Half-yearly");
+  await save();
+  await text("Select at least one covered person.").waitFor();
+  await pick("Covered members", "Asha Rao");
+  await save();
+  await text("Health insurance policy added.").waitFor();
+
+  await app.call(
+    "otherAssets.vehicles.assets.createVehicle",
+    {
+      display_name: "Honda City",
+      vehicle_type: "car",
+      registration_number: "KA01AB1234",
+      current_value: 650000,
+    },
+    [],
+  );
+  await add("Vehicle");
+  await fill({ "Display name": "Car cover", IDV: "8.5 lakh", "Premium amount": "5000" });
+  await fill({ "Premium due date": "30/11/2024" });
+  await choose("Premium frequency", "Quarterly");
+  await save();
+  await text("Please select at least one vehicle.").waitFor();
+  await pick("Vehicles covered", "Honda City");
+  await save();
+  await text("Please enter a valid number for IDV.").waitFor();
+  await fill({ IDV: "850000" });
+  await save();
+  await text("Vehicle insurance policy added.").waitFor();
+
+  await button("Car cover").waitFor();
+  expect(await textOf("Life cover")).toBe("LIFE COVER ₹50 L From 1 policy");
+  expect(await textOf("Health cover")).toBe("HEALTH COVER ₹10 L From 1 policy");
+  expect(await textOf("Total annual premium")).toBe("TOTAL ANNUAL PREMIUM ₹53 K From 3 policies");
+  expect(await textOf("Upcoming renewals")).toBe("UPCOMING RENEWALS 1 Premium due within 30 days");
+  expect(await cardText("Term plan")).toContain("Due in 18 days");
+  expect(await cardText("Term plan")).toContain("₹1.50 K / mo | PREMIUM DUE | 28 Apr 2025");
+  expect(await cardText("Floater")).toContain("Active | SUM INSURED | ₹10 L");
+  expect(await cardText("Floater")).toContain("₹7.50 K / half-yr | PREMIUM DUE | 28 Aug 2025");
+  expect(await cardText("Car cover")).toContain("Covers: | Honda City | Primary");
+  expect(await cardText("Car cover")).toContain("₹5 K / qtr | PREMIUM DUE | 28 May 2025");
+});
+
+test("only a life policy shows the due date that was typed", async () => {
+  for (const [name, date] of [
+    ["Term plan", "31 Jan 2025"],
+    ["Floater", "28 Aug 2025"],
+    ["Car cover", "28 May 2025"],
+  ] as const) {
+    await button(name).click();
+    await dialog().getByRole("group", { name: "Premium due date" }).getByText(date).waitFor();
+    await page.keyboard.press("Escape");
+    await dialog().waitFor({ state: "detached" });
+  }
+});
+
+test("an older policy's own words survive an edit", async () => {
+  const insured = [{ profile_id: 1, role: "insured", display_order: 0 }];
+  const old = { display_name: "Old plan", premium_frequency: "Half-Yearly" };
+  await app.call("insurance.life.createPolicy", old, insured);
+  const odd = { display_name: "Odd cover", premium_frequency: "weekly", policy_type: "zero_dep" };
+  await app.call("insurance.vehicle.createPolicy", odd, [{ vehicle_id: 1, display_order: 0 }]);
+  await open();
+  for (const [name, shown] of [
+    ["Old plan", "Half-yearly"],
+    ["Odd cover", "weekly"],
+  ] as const) {
+    await button(name).click();
+    await dialog().getByText(shown, { exact: true }).waitFor();
+    await dialog().getByRole("button", { name: "Edit" }).click();
+    await button("Update policy").click();
+    await text(`${name === "Old plan" ? "Life" : "Vehicle"} insurance policy updated.`).waitFor();
+    await dialog().waitFor({ state: "detached" });
+  }
+  const stored = async (kind: string) => {
+    const answer = await app.call<{ policies: PolicyEntry[] }>(`insurance.${kind}.listPolicies`);
+    return answer.policies.map(({ policy }) => policy);
+  };
+  expect(await stored("life")).toContainEqual(
+    expect.objectContaining({ display_name: "Old plan", premium_frequency: "half_yearly" }),
+  );
+  expect(await stored("vehicle")).toContainEqual(expect.objectContaining(odd));
+});
+
+test("what was typed isn't lost on the way to a new vehicle", async () => {
+  await add("Vehicle");
+  await pick("Vehicles covered", "Add vehicle");
+  await page.getByRole("heading", { name: "Vehicles", exact: true }).waitFor();
+  await open();
+  await add("Vehicle");
+  await fill({ "Display name": "Half done" });
+  await pick("Vehicles covered", "Add vehicle");
+  await text("This policy isn't saved. Leave anyway?").waitFor();
+  await button("Stay").click();
+  expect(await dialog().getByRole("textbox", { name: "Display name" }).inputValue()).toBe(
+    "Half done",
+  );
+  await pick("Vehicles covered", "Add vehicle");
+  await button("Leave").click();
+  await page.getByRole("heading", { name: "Vehicles", exact: true }).waitFor();
+});
+
+test("a list that can't be read hides neither the other policies nor itself", async () => {
+  const answer = { success: false, error: "No life policies today." };
+  const policies = await app.fail("insurance.life.listPolicies", { answer });
+  const vehicles = await app.fail("otherAssets.vehicles.assets.listVehicles", {
+    answer: { success: false, error: "No vehicles today." },
+  });
+  await open("/insurance?category=health");
+  await text("No life policies today.").waitFor();
+  await button("Floater").waitFor();
+  expect(await textOf("Life cover")).toBe("LIFE COVER —");
+  expect(await textOf("Health cover")).toContain("₹10 L");
+  await add("Vehicle");
+  await page.getByRole("button", { name: /^Vehicles covered/ }).click();
+  await page.getByRole("menuitem", { name: "No vehicles today." }).waitFor();
+  await page.keyboard.press("Escape");
+  await button("Cancel").click();
+  await policies.lift();
+  await vehicles.lift();
+  await button("Retry").click();
+  await expect.poll(() => textOf("Life cover")).toContain("₹50 L");
+  const chosen = page.getByRole("tab", { name: "Health (1)" });
+  expect(await chosen.getAttribute("aria-selected")).toBe("true");
+  expect(await button("Term plan").count()).toBe(0);
+});
+
+test("a sign-in tells which premiums are near, and leads to them", async () => {
+  await app.restart();
+  await app.signIn();
+  page = app.page;
+  await page.getByRole("button", { name: /^Notifications/ }).click();
+  await text("1 policy with premium due within 30 days").waitFor();
+  await button("View: Insurance renewals").click();
+  await page.getByRole("heading", { name: "Insurance", exact: true }).waitFor();
+});

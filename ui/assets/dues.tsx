@@ -1,0 +1,57 @@
+/** What has to be paid next: on the cards of loans and policies, and counted above them. */
+import Typography from "@mui/material/Typography";
+import { counted } from "../../common/text";
+import { Hint } from "../shell/records/amount";
+import { insuranceListMetricTextSx } from "../shell/records/look";
+import { SummaryTile, TileValue } from "../shell/records/summary-tile";
+import { fmtIsoDate } from "../shell/records/values";
+
+const SOON = "warning.dark";
+
+/** Stands in a card's corner. */
+export function DueInDays({ days }: { days: number }) {
+  return (
+    <Typography sx={[insuranceListMetricTextSx, { color: SOON }]}>
+      {days === 0 ? "Due today" : `Due in ${counted(days, "day")}`}
+    </Typography>
+  );
+}
+
+export function DueDate({ date, isSoon }: { date: string | null; isSoon: boolean }) {
+  const color = date === null ? "text.secondary" : isSoon ? SOON : "text.primary";
+  return (
+    <Typography sx={[insuranceListMetricTextSx, { color }]}>
+      {date === null ? "—" : fmtIsoDate(date)}
+    </Typography>
+  );
+}
+
+interface DueCountProps {
+  label: string;
+  /** Missing while nobody knows all of them. */
+  count?: number;
+  caption: string;
+  isLoading: boolean;
+}
+
+export function DueCount({ label, count, caption, isLoading }: DueCountProps) {
+  if (count === undefined)
+    return <SummaryTile label={label} value={<TileValue>—</TileValue>} isLoading={isLoading} />;
+  const look = { color: count > 0 ? SOON : undefined };
+  return (
+    <SummaryTile
+      label={label}
+      isLoading={isLoading}
+      value={
+        <Hint text={`${label}: ${count}`}>
+          <TileValue sx={look}>{count}</TileValue>
+        </Hint>
+      }
+      caption={
+        <Typography variant="caption" sx={look}>
+          {caption}
+        </Typography>
+      }
+    />
+  );
+}

@@ -1,0 +1,50 @@
+/** What the family is insured for, what that costs in a year, and how many premiums are near. */
+import {
+  INSURANCE_PREMIUM_DUE_SOON_DAYS,
+  isPremiumDueWithinDays,
+  sumActiveAnnualizedPremiums,
+  sumActiveInsuranceCover,
+} from "../../../common/dues/policies";
+import { counted } from "../../../common/text";
+import { Amount } from "../../shell/records/amount";
+import { insuranceSummaryMetricValueSx } from "../../shell/records/look";
+import type { SummaryProps } from "../../shell/records/record-page";
+import { SummaryTile, SummaryTiles } from "../../shell/records/summary-tile";
+import { DueCount } from "../dues";
+import type { InsuranceRows } from "./insurance-page";
+
+export function InsuranceSummaryTiles({ shown, isLoading, moment }: SummaryProps<InsuranceRows>) {
+  const life = shown.life?.map(({ policy }) => policy);
+  const health = shown.health?.map(({ policy }) => policy);
+  const vehicle = shown.vehicle?.map(({ policy }) => policy);
+  // A sum without one of its lists would be a wrong one.
+  const all = life && health && vehicle && [...life, ...health, ...vehicle];
+  const sums = [
+    { label: "Life cover", sum: life && sumActiveInsuranceCover(life, moment) },
+    { label: "Health cover", sum: health && sumActiveInsuranceCover(health, moment) },
+    { label: "Total annual premium", sum: all && sumActiveAnnualizedPremiums(all, moment) },
+  ];
+  return (
+    <SummaryTiles>
+      {sums.map(({ label, sum }) => (
+        <SummaryTile
+          key={label}
+          label={label}
+          isLoading={isLoading}
+          value={<Amount label={label} value={sum?.total} sx={insuranceSummaryMetricValueSx} />}
+          caption={sum && `From ${counted(sum.policyCount, "policy", "policies")}`}
+        />
+      ))}
+      <DueCount
+        label="Upcoming renewals"
+        count={
+          all?.filter((policy) =>
+            isPremiumDueWithinDays(policy, INSURANCE_PREMIUM_DUE_SOON_DAYS, moment),
+          ).length
+        }
+        caption={`Premium due within ${INSURANCE_PREMIUM_DUE_SOON_DAYS} days`}
+        isLoading={isLoading}
+      />
+    </SummaryTiles>
+  );
+}
