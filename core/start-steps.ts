@@ -9,8 +9,10 @@ import { PathManager } from "./app/paths";
 import { platform } from "./platform/platform";
 import { keepFinishedVault } from "./security/unfinished-vault";
 import { BackupFileManager } from "./sync/backup/backup-files";
+import { AutoUpdateService } from "./updates/auto-update-service";
 
 export const startSteps: readonly (() => void | Promise<void>)[] = [
+  () => AutoUpdateService.getInstance().initialize(),
   prepareFolders,
   () => BackupFileManager.getInstance().cleanupBackupsDirectory(),
   keepFinishedVault,

@@ -49,7 +49,7 @@ export interface BroadcastPayloads {
   "update-not-available": NoData;
   "update-downloading": NoData;
   "update-progress": { percent: number; transferred: number; total: number };
-  "update-downloaded": { version: string; releaseNotes: string };
+  "update-downloaded": { version: string; releaseNotes?: string };
   "update-error": { error: string };
 }
 

@@ -13,6 +13,7 @@ export interface Platform {
   readonly files: Files;
   readonly secrets: Secrets;
   readonly deviceUnlock: DeviceUnlock;
+  readonly updates: Updates;
   readonly clock: Clock;
 }
 
@@ -256,6 +257,33 @@ export interface ProgramOutcome {
   output: string;
   errorOutput: string;
 }
+
+// --- updates -------------------------------------------------------------------------------------
+
+/** Newer versions of the application, from its maker's list; what is offered there is fetched at once. */
+export interface Updates {
+  /** Whether the end of the application installs what is ready. */
+  installsAtEnd: boolean;
+  /** Pre-releases count as well, or no longer: then one that was fetched is given up. */
+  offerPreReleases(on: boolean): void;
+  /** Ends when it is known what there is; a package may still be on its way then. */
+  check(): Promise<void>;
+  /** Whether the fetched package is still what its maker signed. */
+  isReady(): Promise<boolean>;
+  /** Ends the application, installs the package unseen and starts the new version. */
+  install(): Promise<void>;
+  onEvent(listener: (event: UpdateEvent) => void): void;
+}
+
+/** `notes` are as the maker's list has them. */
+export type UpdateEvent =
+  | { type: "checking" }
+  /** `isThere`: it was fetched before. */
+  | { type: "available"; version: string; date: string; notes: unknown; isThere: boolean }
+  | { type: "not-available"; version: string }
+  | { type: "progress"; percent: number; transferred: number; total: number }
+  | { type: "downloaded"; version: string; notes: unknown }
+  | { type: "error"; error: unknown };
 
 // --- clock ---------------------------------------------------------------------------------------
 

@@ -20,12 +20,16 @@ const SETTINGS = {
   ZELVANTI_FRAMELESS: '"1" shows the window buttons that the pages draw for a frameless window',
   ZELVANTI_PAGE_SERVER: "where a development start finds its pages, in place of the built ones",
   ZELVANTI_PACKAGED: '"1" makes a development start behave like an installed build',
+  ZELVANTI_VERSION: "the version that a development start takes itself for",
   ZELVANTI_CLOCK_AHEAD:
     "by how many milliseconds the clock of a development start, pages included, is ahead of the true time",
   ZELVANTI_SERVICE_URL: "base address of the scheme, price and support service",
   ZELVANTI_ICON_SERVICES:
     "base addresses of the two services that have websites' icons, with a blank between them",
   ZELVANTI_GOOGLE_URL: "base address that stands in for all of Google's (a local double)",
+  ZELVANTI_UPDATE_FEED: "where a development start finds the list of new versions",
+  ZELVANTI_UPDATE_KEY: "the public key of whoever signs them there",
+  ZELVANTI_INSTALLER: "the program that installs them there",
   ZELVANTI_CAMS_URL: "the page that sends fund statements, in place of the registrar's own",
   ZELVANTI_CDSL_URL: "the login page of the depository CDSL, in place of its own",
   ZELVANTI_NSDL_URL: "the login page of the depository NSDL, in place of its own",
@@ -48,6 +52,24 @@ export type SettingName = keyof typeof SETTINGS;
 
 export function setting(name: SettingName): string | null {
   return process.env[name] || null;
+}
+
+/**
+ * A release is built with its maker's key and the address of its maker's list. Nothing around it takes
+ * their place, and no setting that is meant for tests counts there.
+ */
+export const makersKey: string | null = import.meta.env.VITE_UPDATE_KEY || null;
+const makersFeed: string | null = import.meta.env.VITE_UPDATE_FEED || null;
+
+/** Null in a release. */
+export function testSetting(name: SettingName): string | null {
+  return makersKey ? null : setting(name);
+}
+
+export function updateSource(): { feed: string | null; makersKey: string | null } {
+  return makersKey
+    ? { makersKey, feed: makersFeed }
+    : { makersKey: setting("ZELVANTI_UPDATE_KEY"), feed: setting("ZELVANTI_UPDATE_FEED") };
 }
 
 const PORTALS: Record<PortalProvider, [SettingName, address: string]> = {

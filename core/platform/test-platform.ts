@@ -10,6 +10,7 @@ import {
   type OsName,
   type Platform,
   type ProgramOutcome,
+  type Updates,
   usePlatform,
 } from "./platform";
 
@@ -29,6 +30,8 @@ export interface TestPlatformOptions {
   clock?: Clock;
   isPackaged?: boolean;
   deviceUnlock?: (line: string) => Promise<ProgramOutcome>;
+  version?: string;
+  updates?: Updates;
 }
 
 /** What the build made; the tests beside the code have their own, and need no build before them. */
@@ -71,7 +74,7 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
       osName: options.osName ?? "win32",
       architecture: "arm64",
       isPackaged: options.isPackaged ?? false,
-      version: "1.0.0",
+      version: options.version ?? "1.0.0",
       folders: { userData: folder, application: APPLICATION, resources: null },
       computerName: () => "Test computer",
       hardwareId: () => "test-hardware",
@@ -113,11 +116,21 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
           ? options.deviceUnlock(line)
           : { ended: "not-started", exitCode: null, output: "", errorOutput: "" },
     },
+    updates: options.updates ?? noUpdates,
     clock: options.clock ?? systemClock,
   };
   usePlatform(made);
   return made;
 }
+
+const noUpdates: Updates = {
+  installsAtEnd: false,
+  offerPreReleases: () => {},
+  check: async () => {},
+  isReady: async () => false,
+  install: () => Promise.reject(new Error("No update downloaded")),
+  onEvent: () => {},
+};
 
 function memoryStore(entries: Map<string, string>): CredentialStore {
   const name = (service: string, account: string) => `${service}/${account}`;

@@ -1,6 +1,64 @@
-/** New versions of the application. */
-import { type Feature, notBuiltYet } from "../app/requests";
+/** What the window asks about new versions of the application. */
+import type { CommandResult, Failure } from "../../common/records/results";
+import type { UpdateRequests } from "../../common/records/updates";
+import type { Feature, RequestHandlers } from "../app/requests";
+import { platform } from "../platform/platform";
+import { answerOr } from "../security/answering";
+import { AutoUpdateService } from "./auto-update-service";
 
-export const updates: Feature = {
-  requests: { update: notBuiltYet },
+const service = () => AutoUpdateService.getInstance();
+const failure = (error = "Unknown error"): Failure => ({ success: false, error });
+
+const updateRequests: RequestHandlers<"update"> = {
+  check: () =>
+    answerOr<ReturnType<UpdateRequests["check"]>>(
+      async () => {
+        if (!platform().application.isPackaged) {
+          const message = "Updates are disabled in development.";
+          return { success: true, skipped: true, message };
+        }
+        await service().checkForUpdates();
+        return { success: true };
+      },
+      "Error checking for updates:",
+      failure,
+    ),
+  install: () =>
+    answerOr<CommandResult>(
+      async () => {
+        await service().installUpdate();
+        return { success: true };
+      },
+      "Error installing update:",
+      failure,
+    ),
+  getStatus: () =>
+    answerOr(
+      () => service().getUpdateStatus(),
+      "Error getting update status:",
+      () => null,
+    ),
+  getPostUpdateInfo: () =>
+    answerOr(
+      () => service().getPostUpdateInfo(),
+      "Error getting post-update info:",
+      () => ({ show: false, version: "" }),
+    ),
+  setBetaChannel: (enabled) =>
+    answerOr<CommandResult>(
+      () => {
+        service().setBetaChannel(enabled);
+        return { success: true };
+      },
+      "Error setting beta channel:",
+      failure,
+    ),
+  isBetaEnabled: () =>
+    answerOr(
+      () => service().isBetaChannelEnabled(),
+      "Error checking beta status:",
+      () => false,
+    ),
 };
+
+export const updates: Feature = { requests: { update: updateRequests } };

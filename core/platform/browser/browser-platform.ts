@@ -20,8 +20,10 @@ import type {
   Windows,
 } from "../platform";
 import { processSealing } from "../sealing";
-import { FOLDER_ARGUMENT, setting } from "../settings";
+import { FOLDER_ARGUMENT, makersKey, setting, testSetting, updateSource } from "../settings";
 import { followStarter } from "../starter";
+import { startInstaller } from "../updates/installer";
+import { UpdateClient } from "../updates/update-client";
 import { hasDisplay, outlivesItsWindows, startBrowser } from "./browser";
 import { Listeners } from "./listeners";
 import { type MainWindow, openMainWindow, type WindowHandlers } from "./main-window";
@@ -43,7 +45,7 @@ export function createBrowserPlatform(
   switchCrashReportsOff();
   const listeners = new Listeners();
   const userData = userDataFolder();
-  const isPackaged = setting("ZELVANTI_PACKAGED") === "1";
+  const isPackaged = makersKey !== null || setting("ZELVANTI_PACKAGED") === "1";
   const ahead = isPackaged ? 0 : Number(setting("ZELVANTI_CLOCK_AHEAD"));
   const windows = new BrowserWindows(
     applicationFolder,
@@ -53,6 +55,11 @@ export function createBrowserPlatform(
     () => listeners.emit("last-window-closed"),
     () => application.requestQuit(),
   );
+
+  const end = (status: number) => {
+    const lastSteps = windows.end().then(() => updates.applicationEnds());
+    void lastSteps.finally(() => process.exit(status));
+  };
 
   const application: Application = {
     // An installed browser draws its own frame; journeys look at the pages' buttons all the same.
@@ -64,7 +71,7 @@ export function createBrowserPlatform(
     osName: osName(),
     architecture: process.arch,
     isPackaged,
-    version: applicationVersion(applicationFolder),
+    version: testSetting("ZELVANTI_VERSION") ?? applicationVersion(applicationFolder),
     folders: { userData, application: applicationFolder, resources: null },
     computerName,
     hardwareId,
@@ -78,7 +85,7 @@ export function createBrowserPlatform(
         },
       };
       listeners.emit("quit-request", request);
-      if (!held) void windows.end().finally(() => process.exit(0));
+      if (!held) end(0);
     },
     onQuitRequest: (listener) => listeners.on("quit-request", listener),
     onSignal: (signal, listener) =>
@@ -90,7 +97,7 @@ export function createBrowserPlatform(
     onActivated: (listener) => listeners.on("activated", listener),
     // A link comes as an argument of a later start.
     onLinkOpened: () => {},
-    exit: (status) => void windows.end().finally(() => process.exit(status)),
+    exit: end,
     async giveUp(reason) {
       await windows.end();
       // Whoever mends the cause and starts again needn't close the message first.
@@ -123,9 +130,18 @@ export function createBrowserPlatform(
     },
   };
 
+  const updates = new UpdateClient({
+    ...updateSource(),
+    version: application.version,
+    folder: join(userData, "updates"),
+    startInstaller: (...args) => startInstaller(testSetting("ZELVANTI_INSTALLER"), ...args),
+    requestQuit: application.requestQuit,
+  });
+
   return {
     application,
     windows,
+    updates,
     files: systemFiles,
     secrets: { store: openCredentialStore(userData, report), ...processSealing },
     deviceUnlock: openDeviceUnlock({

@@ -9,7 +9,7 @@ import { join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
 import { PAGES_ORIGIN } from "../../../common/pages";
 import { systemClock } from "../clock";
-import { setting } from "../settings";
+import { testSetting } from "../settings";
 import { findBrowser } from "./find-browser.mjs";
 
 /** What the browser would otherwise remember of what people type here. */
@@ -56,7 +56,7 @@ export async function startBrowser(
   keepNoSessions(profileFolder);
   const crashReports = join(profileFolder, "Crash Reports");
   removeFolder(crashReports);
-  const port = isPackaged ? null : setting("ZELVANTI_BROWSER_PORT");
+  const port = testSetting("ZELVANTI_BROWSER_PORT");
   const options: LaunchOptions = {
     executablePath,
     headless: !hasDisplay(),

@@ -1,0 +1,104 @@
+/** Fetches from the maker's server: the list as it is now, and packages straight to the disk. */
+import { createHash } from "node:crypto";
+import { createReadStream, createWriteStream } from "node:fs";
+import { pipeline } from "node:stream/promises";
+
+const ALWAYS_FRESH = {
+  "Cache-Control": "no-store, no-cache, must-revalidate, proxy-revalidate, max-age=0",
+  Pragma: "no-cache",
+  // Packed on the way, a package would have another length than the server says.
+  "Accept-Encoding": "identity",
+};
+const MOST_REDIRECTS = 5;
+const BETWEEN_PROGRESS_MS = 250;
+
+export interface Progress {
+  /** 0 as long as the server doesn't say how much there is. */
+  percent: number;
+  transferred: number;
+  total: number;
+}
+
+export async function get(
+  address: string,
+  signal?: AbortSignal,
+  redirects = MOST_REDIRECTS,
+): Promise<Response> {
+  if (!isSafe(address)) throw new Error("New versions are fetched from https addresses only.");
+  const response = await ask(address, signal);
+  const next = response.headers.get("Location");
+  if (response.status >= 300 && response.status < 400 && next && redirects > 0) {
+    await response.body?.cancel();
+    return get(new URL(next, address).href, signal, redirects - 1);
+  }
+  if (response.ok) return response;
+  await response.body?.cancel();
+  throw new Error(`The server of new versions has a problem (${response.status}).`);
+}
+
+async function ask(address: string, signal?: AbortSignal): Promise<Response> {
+  try {
+    return await fetch(address, { headers: ALWAYS_FRESH, redirect: "manual", signal });
+  } catch (cause) {
+    const sentence =
+      "The server of new versions can't be reached. Please check the internet connection.";
+    throw new Error(sentence, { cause });
+  }
+}
+
+/** What comes over plain http could be anybody's, unless it never leaves this computer. */
+function isSafe(address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { protocol, hostname } = new URL(address);
+  const isHere = ["localhost", "127.0.0.1", "[::1]"].includes(hostname);
+  return protocol === "https:" || (protocol === "http:" && isHere);
+}
+
+/** Answers the SHA-256 of what it wrote. Never holds more than a piece of it in memory. */
+export async function download(
+  url: string,
+  path: string,
+  signal: AbortSignal,
+  tell: (progress: Progress) => void,
+): Promise<string> {
+  const response = await get(url, signal);
+  const total = Number(response.headers.get("Content-Length"));
+  const hash = createHash("sha256");
+  let transferred = 0;
+  let toldAt = Number.NEGATIVE_INFINITY;
+
+  async function* passOn(parts: AsyncIterable<Uint8Array>) {
+    for await (const part of parts) {
+      hash.update(part);
+      transferred += part.length;
+      if (transferred === total || performance.now() - toldAt >= BETWEEN_PROGRESS_MS) {
+        toldAt = performance.now();
+        tell({ percent: total > 0 ? (transferred / total) * 100 : 0, transferred, total });
+      }
+      yield part;
+    }
+  }
+
+  const file = createWriteStream(path, { mode: 0o600 });
+  await pipeline(unbroken(response), passOn, file, { signal });
+  return hash.digest("hex");
+}
+
+async function* unbroken({ body }: Response) {
+  try {
+    yield* body ?? [];
+  } catch (cause) {
+    throw new Error("The download of the new version broke off.", { cause });
+  }
+}
+
+/** Null when there is no such file. */
+export async function sha256Of(path: string): Promise<string | null> {
+  const hash = createHash("sha256");
+  try {
+    await pipeline(createReadStream(path, { highWaterMark: 1 << 20 }), hash);
+    return hash.digest("hex");
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,176 @@
+/**
+ * Keeps the newest version of the application ready in the data folder. Nothing counts as ready, and
+ * nothing is installed, that the maker hasn't signed.
+ */
+import { mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import type { UpdateEvent, Updates } from "../platform";
+import { download, get, sha256Of } from "./download";
+import { isSigned, newestRelease, type Release } from "./releases";
+import { isPreRelease } from "./versions";
+
+export interface UpdateClientOptions {
+  /** The running version. */
+  version: string;
+  /** Belongs to the client alone. */
+  folder: string;
+  /** Address of the maker's list; null in a build without one. */
+  feed: string | null;
+  /** The maker's public key; null in a build without one. */
+  makersKey: string | null;
+  /** Resolves once the installer has taken over: it waits for the end of this process. */
+  startInstaller(packagePath: string, options: { startAgain: boolean }): Promise<void>;
+  requestQuit(): void;
+}
+
+export class UpdateClient implements Updates {
+  installsAtEnd = false;
+  private offersPreReleases = false;
+  private checking: Promise<void> | null = null;
+  private underWay: { version: string; stop: AbortController; ended: Promise<void> } | null = null;
+  private ready: Release | null = null;
+  private hasInstaller = false;
+  private listener: (event: UpdateEvent) => void = () => {};
+
+  constructor(private readonly options: UpdateClientOptions) {}
+
+  onEvent(listener: (event: UpdateEvent) => void): void {
+    this.listener = listener;
+  }
+
+  offerPreReleases(on: boolean): void {
+    this.offersPreReleases = on;
+    if (on) return;
+    if (this.underWay && isPreRelease(this.underWay.version)) this.underWay.stop.abort();
+    if (this.ready && isPreRelease(this.ready.version)) {
+      this.ready = null;
+      this.removeAllBut(null);
+    }
+  }
+
+  /** While a version is on its way, that is the answer. */
+  async check(): Promise<void> {
+    if (this.underWay && !this.underWay.stop.signal.aborted) return;
+    this.checking ??= this.look().finally(() => {
+      this.checking = null;
+    });
+    await this.checking;
+  }
+
+  private async look(): Promise<void> {
+    this.listener({ type: "checking" });
+    try {
+      await this.underWay?.ended;
+      const found = await this.find();
+      if (!found) return this.listener({ type: "not-available", version: this.options.version });
+      const { release, isThere } = found;
+      const { version, date, notes } = release;
+      this.ready = isThere ? release : null;
+      this.listener({ type: "available", version, date, notes, isThere });
+      if (isThere) this.listener({ type: "downloaded", version, notes });
+      else this.fetch(release);
+    } catch (error) {
+      this.listener({ type: "error", error });
+      throw error;
+    }
+  }
+
+  private async find(): Promise<{ release: Release; isThere: boolean } | null> {
+    const release = await this.newest();
+    this.removeAllBut(release ?? this.ready);
+    if (!release) return null;
+    const isThere = await this.isWhole(release);
+    // The channel may have been changed while a large package was read.
+    const isWanted = this.offersPreReleases || !isPreRelease(release.version);
+    return isWanted ? { release, isThere } : this.find();
+  }
+
+  private async newest(): Promise<Release | null> {
+    const { feed, makersKey, version } = this.options;
+    if (!feed || !makersKey) throw new Error("This build can't look for new versions.");
+    const list = await (await get(feed)).json().catch(() => null);
+    const release = newestRelease(list, version, this.offersPreReleases);
+    if (release && !isSigned(release, makersKey))
+      throw new Error(`Version ${release.version} isn't signed by its maker.`);
+    return release;
+  }
+
+  private fetch(release: Release): void {
+    const stop = new AbortController();
+    const ended = this.fetchUntil(stop.signal, release).finally(() => {
+      this.underWay = null;
+    });
+    this.underWay = { version: release.version, stop, ended };
+  }
+
+  /** Fails by its event only. */
+  private async fetchUntil(stopped: AbortSignal, release: Release): Promise<void> {
+    const path = this.pathOf(release);
+    const unchecked = `${path}.part`;
+    try {
+      mkdirSync(this.options.folder, { recursive: true, mode: 0o700 });
+      const sha256 = await download(release.url, unchecked, stopped, (progress) =>
+        this.listener({ type: "progress", ...progress }),
+      );
+      stopped.throwIfAborted();
+      if (sha256 !== release.sha256)
+        throw new Error(`Version ${release.version} arrived damaged. It will be fetched again.`);
+      renameSync(unchecked, path);
+      this.ready = release;
+      const { version, notes } = release;
+      this.listener({ type: "downloaded", version, notes });
+    } catch (error) {
+      rmSync(unchecked, { force: true });
+      if (!stopped.aborted) this.listener({ type: "error", error });
+    }
+  }
+
+  // --- installing --------------------------------------------------------------------------------
+
+  async isReady(): Promise<boolean> {
+    return (await this.findPackage()) !== null;
+  }
+
+  async install(): Promise<void> {
+    await this.startInstaller({ startAgain: true });
+    this.options.requestQuit();
+  }
+
+  /** The last thing that the application does. Never rejects. */
+  async applicationEnds(): Promise<void> {
+    if (!this.installsAtEnd || !this.ready || this.hasInstaller) return;
+    await this.startInstaller({ startAgain: false }).catch(() => {});
+  }
+
+  private async startInstaller(options: { startAgain: boolean }): Promise<void> {
+    const path = await this.findPackage();
+    if (!path) throw new Error("No update downloaded");
+    await this.options.startInstaller(path, options);
+    this.hasInstaller = true;
+  }
+
+  /** As it is on the disk now. */
+  private async findPackage(): Promise<string | null> {
+    const { ready } = this;
+    if (!ready || !(await this.isWhole(ready))) return null;
+    return ready === this.ready ? this.pathOf(ready) : null;
+  }
+
+  // --- packages ----------------------------------------------------------------------------------
+
+  private pathOf({ version }: Release): string {
+    return join(this.options.folder, `${version}.package`);
+  }
+
+  private async isWhole(release: Release): Promise<boolean> {
+    return (await sha256Of(this.pathOf(release))) === release.sha256;
+  }
+
+  private removeAllBut(kept: Release | null): void {
+    const { folder } = this.options;
+    try {
+      for (const name of readdirSync(folder))
+        if (!kept || join(folder, name) !== this.pathOf(kept)) rmSync(join(folder, name));
+    } catch {} // There is no such folder yet, or the next check tries again.
+  }
+}
