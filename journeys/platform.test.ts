@@ -11,7 +11,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { PAGES_ORIGIN } from "../common/pages";
 import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
 import { releaseFolderLock } from "../core/platform/folder-lock";
-import type { AppWindow, Platform, PortalWindow } from "../core/platform/platform";
+import type { AppWindow, Platform, PortalSender } from "../core/platform/platform";
 
 const folder = mkdtempSync(join(tmpdir(), "zelvanti-platform-"));
 const linksFile = join(folder, "links.txt");
@@ -205,8 +205,9 @@ test("the window can be sized, minimised and brought back", async () => {
   await expect.poll(() => focused).toBeGreaterThan(0);
 });
 
-async function openPortal(path: string): Promise<{ portal: PortalWindow; heard: unknown[][] }> {
+async function openPortal(path: string) {
   const heard: unknown[][] = [];
+  const senders: Record<string, PortalSender> = {};
   const portal = await platform.windows.openPortal({
     url: siteUrl + path,
     title: "Portal",
@@ -216,13 +217,16 @@ async function openPortal(path: string): Promise<{ portal: PortalWindow; heard: 
     cover: { label: "One moment", statuses: [] },
     pageScript: `portal.send("here", location.pathname, typeof globalThis.who);
       if (location.pathname === "/") portal.send("odd", { $: "bytes", v: "%" })`,
-    onMessage: (channel, args) => heard.push([channel, ...args]),
+    onMessage: (channel, args, from) => {
+      heard.push([channel, ...args]);
+      senders[String(args[0])] = from;
+    },
   });
-  return { portal, heard };
+  return { portal, heard, senders };
 }
 
 test("a portal keeps to itself: own user agent, hidden page script, cookies gone on closing", async () => {
-  const { portal, heard } = await openPortal("/");
+  const { portal, heard, senders } = await openPortal("/");
   const loaded = new Promise((resolve) => portal.on("page-loaded", resolve));
   await loaded;
   expect(await portal.run("who.textContent")).toBe("Household browser|undefined|");
@@ -237,6 +241,12 @@ test("a portal keeps to itself: own user agent, hidden page script, cookies gone
   await portal.run("void open('/popup')");
   await expect.poll(() => heard).toContainEqual(["here", "/popup", "undefined"]);
   expect(heard.filter(([, path]) => path === "/popup")).toHaveLength(1);
+  const inside = { origin: siteUrl, isMainPage: false };
+  expect(senders).toMatchObject({
+    "/": { origin: siteUrl, isMainPage: true },
+    "/frame": inside,
+    "/popup": inside,
+  });
 
   const covered = "document.getElementById('zelvanti-cover')?.textContent";
   expect(await portal.run(covered)).toBe("One moment");

@@ -5,8 +5,9 @@ import { launch } from "../journeys/app";
 import { MASTER_PASSWORD } from "../journeys/prepared-vaults";
 
 console.log("The household's records are being put into a new vault …");
-// Links open in the system's browser, as in `npm start`.
-const app = await launch({ vault: "household", settings: { ZELVANTI_OPENED_LINKS: "" } });
+// Links open in the system's browser, and the portals get as much time, as in `npm start`.
+const settings = { ZELVANTI_OPENED_LINKS: "", ZELVANTI_PORTAL_PATIENCE: "" };
+const app = await launch({ vault: "household", settings });
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
   process.on(signal, () => void app.quit());
 console.log(

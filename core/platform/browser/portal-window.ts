@@ -2,7 +2,7 @@
  * A window on a foreign site. Each opening has cookies of its own that are gone when it closes. The
  * page script runs in a world that the site can't see, and can do nothing but send messages.
  */
-import type { Browser, BrowserContext, CDPSession, Frame, Page } from "playwright-core";
+import type { Browser, BrowserContext, CDPSession, Page } from "playwright-core";
 import type { PortalCover, PortalFrame, PortalOptions, PortalWindow } from "../platform";
 import { hasDisplay } from "./browser";
 import { Listeners } from "./listeners";
@@ -153,8 +153,7 @@ class BrowserPortal implements PortalWindow {
     const session = await this.context.newCDPSession(page);
     await this.installPageScript(session, page);
     await this.keepDownloads(session);
-    // A pop-up may have begun to load before it was announced.
-    await Promise.all(page.frames().map((frame) => this.runPageScript(session, frame)));
+    await this.catchUp(session);
     return session;
   }
 
@@ -185,20 +184,13 @@ class BrowserPortal implements PortalWindow {
     await session.send("Browser.setDownloadBehavior", { behavior, browserContextId });
   }
 
-  private async runPageScript(session: CDPSession, frame: Frame): Promise<void> {
+  /** A pop-up may have begun to load before it was announced. */
+  private async catchUp(session: CDPSession): Promise<void> {
     const { pageScript } = this.options;
-    if (!pageScript || isErrorPage(frame.url())) return;
+    if (!pageScript) return;
     const { frameTree } = await session.send("Page.getFrameTree");
-    const frameId = findFrame(frameTree, frame);
-    if (!frameId) return;
-    const { executionContextId } = await session.send("Page.createIsolatedWorld", {
-      frameId,
-      worldName: WORLD,
-    });
-    await session.send("Runtime.evaluate", {
-      expression: wrapPageScript(pageScript),
-      contextId: executionContextId,
-    });
+    const begun = framesIn(frameTree).filter(({ url }) => !isErrorPage(url));
+    await Promise.all(begun.map(({ id }) => runBeside(session, id, wrapPageScript(pageScript))));
   }
 
   async load(url: string): Promise<void> {
@@ -209,30 +201,12 @@ class BrowserPortal implements PortalWindow {
     return this.main.url();
   }
 
-  async run<T>(script: string, frameId = this.mainFrame): Promise<T> {
-    const { executionContextId } = await this.session.send("Page.createIsolatedWorld", {
-      frameId,
-      worldName: WORLD,
-    });
-    return this.evaluate(script, executionContextId);
+  run<T>(script: string, frameId = this.mainFrame): Promise<T> {
+    return runBeside(this.session, frameId, script);
   }
 
   runInPage<T>(script: string): Promise<T> {
-    return this.evaluate(script);
-  }
-
-  /** Not by the library, whose own helpers in the page could be replaced there. */
-  private async evaluate<T>(expression: string, contextId?: number): Promise<T> {
-    const { result, exceptionDetails } = await this.session.send("Runtime.evaluate", {
-      expression,
-      contextId,
-      awaitPromise: true,
-      returnByValue: true,
-      userGesture: true,
-    });
-    if (exceptionDetails)
-      throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
-    return result.value as T;
+    return evaluate(this.session, script);
   }
 
   frames(): PortalFrame[] {
@@ -270,16 +244,35 @@ function isErrorPage(url: string): boolean {
 }
 
 interface FrameTree {
-  frame: { id: string; name?: string; url: string };
+  frame: { id: string; url: string };
   childFrames?: FrameTree[];
 }
 
-function findFrame(tree: FrameTree, frame: Frame): string | null {
-  const { id, name = "", url } = tree.frame;
-  if (url === frame.url() && (name === frame.name() || !frame.parentFrame())) return id;
-  for (const child of tree.childFrames ?? []) {
-    const found = findFrame(child, frame);
-    if (found) return found;
-  }
-  return null;
+const framesIn = ({ frame, childFrames = [] }: FrameTree): FrameTree["frame"][] => [
+  frame,
+  ...childFrames.flatMap(framesIn),
+];
+
+async function runBeside<T>(session: CDPSession, frameId: string, script: string): Promise<T> {
+  const world = { frameId, worldName: WORLD };
+  const { executionContextId } = await session.send("Page.createIsolatedWorld", world);
+  return evaluate(session, script, executionContextId);
+}
+
+/** Not by the library, whose own helpers in the page could be replaced there. */
+async function evaluate<T>(
+  session: CDPSession,
+  expression: string,
+  contextId?: number,
+): Promise<T> {
+  const { result, exceptionDetails } = await session.send("Runtime.evaluate", {
+    expression,
+    contextId,
+    awaitPromise: true,
+    returnByValue: true,
+    userGesture: true,
+  });
+  if (exceptionDetails)
+    throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  return result.value as T;
 }

@@ -246,9 +246,9 @@ export function readScreen() {
   // biome-ignore lint/performance/useDomNodeTextContent: what can't be seen doesn't count
   const readText = () => document.body?.innerText ?? "";
   const title = document.title.toLowerCase();
-  const emailField =
-    document.querySelector<HTMLInputElement>('input[name="emailid"]') ??
-    document.querySelector<HTMLInputElement>('input[name="origemailid"]');
+  const [email, originalEmail] = ["emailid", "origemailid"].map((name) =>
+    document.querySelector<HTMLInputElement>(`input[name="${name}"]`),
+  );
   const links = [
     ...document.querySelectorAll<HTMLAnchorElement>('a[href*="showInvestorSOTView.do?isin="]'),
   ];
@@ -278,8 +278,8 @@ export function readScreen() {
   return {
     /** Only where there are no rows. */
     text: rows.length > 0 ? "" : readText(),
-    isEmail: emailField?.name === "emailid" || title.includes("email"),
-    email: emailField?.value ?? "",
+    isEmail: Boolean(email) || title.includes("email"),
+    email: email?.value || originalEmail?.value || "",
     isHoldings,
     priceDate: dates.find((date) => /^\d{1,2}-[A-Z][a-z]{2}-\d{4}$/.test(date)) ?? "",
     rows,
