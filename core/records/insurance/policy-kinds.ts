@@ -17,40 +17,43 @@ const COLUMNS = {
   premium_due_date: "text",
 } as const;
 
-const called = (all: string) => ({
+const called = (kind: "life" | "health" | "vehicle") => ({
   one: "policy",
-  all,
+  all: `${kind} insurance policies`,
   undeleted: "Unable to delete policy. Please try again.",
 });
 
-export const lifePolicies: RecordKind<"policy", InsurancePolicy, Members> = {
-  table: "life_insurance_policies",
-  key: "policy",
-  called: called("life insurance policies"),
-  columns: COLUMNS,
-  links: {
-    links: { table: "life_insurance_policy_profiles", record: "policy_id", to: "profile_id" },
-  },
-  check: (_, { links }) => nobodyInsured(links, "Add at least one insured person."),
-};
+export const lifePolicies = policiesFor("life", "Add at least one insured person.");
+export const healthPolicies = policiesFor("health", "Add at least one covered person.");
 
-export const healthPolicies: RecordKind<"policy", InsurancePolicy, Members> = {
-  table: "health_insurance_policies",
-  key: "policy",
-  called: called("health insurance policies"),
-  columns: COLUMNS,
-  links: {
-    links: { table: "health_insurance_policy_profiles", record: "policy_id", to: "profile_id" },
-  },
-  check: (_, { links }) => nobodyInsured(links, "Add at least one covered person."),
-};
+/** Nominees insure nobody. */
+function policiesFor(
+  kind: "life" | "health",
+  nobodyInsured: string,
+): RecordKind<"policy", InsurancePolicy, Members> {
+  return {
+    table: `${kind}_insurance_policies`,
+    key: "policy",
+    called: called(kind),
+    columns: COLUMNS,
+    links: {
+      links: {
+        table: `${kind}_insurance_policy_profiles`,
+        record: "policy_id",
+        to: "profile_id",
+      },
+    },
+    check: (_, { links }) =>
+      links.some(({ role }) => role === "insured") ? undefined : nobodyInsured,
+  };
+}
 
 /** Whose policy it is follows from its first vehicle; it may cover none. */
 export const vehiclePolicies: RecordKind<"policy", VehiclePolicy, { vehicleLinks: VehicleLink[] }> =
   {
     table: "vehicle_insurance_policies",
     key: "policy",
-    called: called("vehicle insurance policies"),
+    called: called("vehicle"),
     columns: { ...COLUMNS, policy_type: "text" },
     links: {
       vehicleLinks: {
@@ -64,8 +67,3 @@ export const vehiclePolicies: RecordKind<"policy", VehiclePolicy, { vehicleLinks
 export const lifePolicyStore = new RecordStore(lifePolicies);
 export const healthPolicyStore = new RecordStore(healthPolicies);
 export const vehiclePolicyStore = new RecordStore(vehiclePolicies);
-
-/** Nominees insure nobody. */
-function nobodyInsured(links: readonly EntityLink[], sentence: string): string | undefined {
-  return links.some(({ role }) => role === "insured") ? undefined : sentence;
-}

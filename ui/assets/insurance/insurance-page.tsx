@@ -7,7 +7,7 @@ import type {
 } from "../../../common/records/insurance";
 import { familyAccountOptions } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
-import type { EmptyOffer, RecordPage } from "../../shell/records/record-page";
+import type { EmptyOffer, ListSource, RecordPage } from "../../shell/records/record-page";
 import { vehicleSource } from "../vehicles/vehicle-links";
 import {
   healthInsurancePolicyService,
@@ -71,35 +71,23 @@ const page: RecordPage<InsuranceRows, InsuranceBucket, Named> = {
   accountOptions: (accounts) => familyAccountOptions("insurance", accounts),
   lists: {
     life: {
-      load: lifeInsurancePolicyService.listPolicies,
-      entries: "policies",
-      unloaded: "Unable to load life policies.",
+      ...listOf("life", lifeInsurancePolicyService),
       record: ({ policy }) => policy,
-      documentsOf: "life_insurance_policies",
       idsOf: ({ lifePolicyIds }) => lifePolicyIds,
-      remove: lifeInsurancePolicyService.deletePolicy,
       Card: LifeInsurancePolicyCard,
       dialog: (props) => <AddLifeInsurancePolicyModal {...props} />,
     },
     health: {
-      load: healthInsurancePolicyService.listPolicies,
-      entries: "policies",
-      unloaded: "Unable to load health policies.",
+      ...listOf("health", healthInsurancePolicyService),
       record: ({ policy }) => policy,
-      documentsOf: "health_insurance_policies",
       idsOf: ({ healthPolicyIds }) => healthPolicyIds,
-      remove: healthInsurancePolicyService.deletePolicy,
       Card: HealthInsurancePolicyCard,
       dialog: (props) => <AddHealthInsurancePolicyModal {...props} />,
     },
     vehicle: {
-      load: vehicleInsurancePolicyService.listPolicies,
-      entries: "policies",
-      unloaded: "Unable to load vehicle policies.",
+      ...listOf("vehicle", vehicleInsurancePolicyService),
       record: ({ policy }) => policy,
-      documentsOf: "vehicle_insurance_policies",
       idsOf: ({ vehiclePolicyIds }) => vehiclePolicyIds,
-      remove: vehicleInsurancePolicyService.deletePolicy,
       Card: VehicleInsurancePolicyCard,
       dialog: (props, _, { vehicles }) => (
         <AddVehicleInsurancePolicyModal {...props} vehicles={vehicles} />
@@ -128,6 +116,21 @@ const page: RecordPage<InsuranceRows, InsuranceBucket, Named> = {
   events: { viewed: "insurance_page_viewed", record: ({ list }) => policyEvent(list) },
   Summary: InsuranceSummaryTiles,
 };
+
+function listOf<Kind extends keyof InsuranceRows>(
+  kind: Kind,
+  service: Pick<typeof lifeInsurancePolicyService, "deletePolicy"> & {
+    listPolicies: ListSource["load"];
+  },
+) {
+  return {
+    load: service.listPolicies,
+    entries: "policies",
+    unloaded: `Unable to load ${kind} policies.`,
+    documentsOf: `${kind}_insurance_policies` as const,
+    remove: service.deletePolicy,
+  };
+}
 
 function chip(id: keyof InsuranceRows, label: string) {
   return {

@@ -29,18 +29,20 @@ export function LifeInsurancePolicyCard(props: CardProps<InsuranceRows, "life", 
   const { row, profilesById } = props;
   return (
     <PolicyCard {...props} policy={row.policy} kind="Life insurance" cover="Sum assured">
-      <Box sx={sideBySide}>
-        <PeopleCoveredRow
-          label="Insured members"
-          profileIds={linkedMembers(row.links, "insured")}
-          profilesById={profilesById}
-        />
-        <PeopleCoveredRow
-          label="Nominees"
-          profileIds={linkedMembers(row.links, "nominee")}
-          profilesById={profilesById}
-          showPrimary={false}
-        />
+      <Box sx={{ gridColumn: 1 }}>
+        <CardMetrics shares={SHARES}>
+          <PeopleCoveredRow
+            label="Insured members"
+            profileIds={linkedMembers(row.links, "insured")}
+            profilesById={profilesById}
+          />
+          <PeopleCoveredRow
+            label="Nominees"
+            profileIds={linkedMembers(row.links, "nominee")}
+            profilesById={profilesById}
+            showPrimary={false}
+          />
+        </CardMetrics>
       </Box>
     </PolicyCard>
   );
@@ -133,7 +135,7 @@ function PolicyCard(props: PolicyCardProps) {
       needsAttention={isDueSoon}
       actions={actions}
     >
-      <CardMetrics shares="1.4fr 1.4fr 0.8fr">
+      <CardMetrics shares={SHARES}>
         <MetricCell
           label={cover}
           value={<Amount label={coverInFull} value={policy.sum_assured ?? 0} />}
@@ -163,13 +165,6 @@ function PolicyCard(props: PolicyCardProps) {
   );
 }
 
-const sideBySide = {
-  // Two lists of people are too much for the place beside the figures.
-  gridColumn: "1 / -1",
-  display: "grid",
-  gap: 1.5,
-  gridTemplateColumns: "1fr",
-  "@container (min-width: 480px)": { gridTemplateColumns: "1fr 1fr" },
-};
+const SHARES = "1.4fr 1.4fr 0.8fr";
 
 const covers = { display: "flex", alignItems: "center", flexWrap: "wrap", gap: 0.75, mt: 0.5 };
