@@ -1,7 +1,7 @@
 /** What the household owes. */
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
+import { screen } from "../../shell/page/routing";
 
-export const loanPages: RouteObject[] = [
-  { path: "/liabilities", element: <FuturePage title="Liabilities" icon="hand-coins" /> },
-];
+const LiabilitiesPage = screen(async () => (await import("./loan-page")).LiabilitiesPage);
+
+export const loanPages: RouteObject[] = [{ path: "/liabilities", element: <LiabilitiesPage /> }];

@@ -12,6 +12,7 @@ import { realEstatePropertyService } from "../asset-services";
 import { AssetSummary } from "../asset-summary";
 import { segmentsByType } from "../asset-types";
 import { AddRealEstatePropertyModal } from "./property-dialog";
+import { propertySource } from "./property-links";
 import {
   formatPropertyTypeLabel,
   getPropertyTypeConfig,
@@ -31,9 +32,7 @@ const page: RecordPage<Rows, PropertyBucket> = {
   accountOptions: (accounts) => familyAccountOptions("realEstate", accounts),
   lists: {
     properties: {
-      load: realEstatePropertyService.listProperties,
-      entries: "properties",
-      unloaded: "Unable to load properties.",
+      ...propertySource,
       record: ({ property }) => property,
       documentsOf: "real_estate_properties",
       idsOf: ({ propertyIds }) => propertyIds,

@@ -81,7 +81,8 @@ export function RecordFields(props: RecordFieldsProps) {
 }
 
 export function RecordDetails({ form, draft, profiles, notesKey }: FieldsProps) {
-  const fields = form.type ? form.fields.toSpliced(1, 0, form.type) : form.fields;
+  const { type, fields: filledIn, readFields = filledIn } = form;
+  const fields = type ? readFields.toSpliced(1, 0, type) : readFields;
   return (
     <>
       {form.details?.({ draft, profiles }) ?? (

@@ -72,6 +72,8 @@ export interface RecordForm<
   type?: Field<Row, Picked, Values>;
   /** From top to bottom; those of a list stand side by side. The notes follow by themselves. */
   fields: readonly (Field<Row, Picked, Values> | readonly Field<Row, Picked, Values>[])[];
+  /** The same in the order in which they are read, if it is another. */
+  readFields?: RecordForm<Row, Picked, Entry, Values>["fields"];
   notesPlaceholder?: string | ((draft: Values) => string);
 
   load(id: number): Promise<RecordResult<Entry>>;

@@ -3,7 +3,7 @@ import Box from "@mui/material/Box";
 import Skeleton from "@mui/material/Skeleton";
 import type { SxProps, Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
-import type { ReactNode } from "react";
+import { Children, type ReactNode } from "react";
 import { getContentCardSxNoHover } from "../page/content-card";
 import { together } from "../theme/together";
 import { insuranceSummaryMetricLabelSx, insuranceSummaryMetricValueSx } from "./look";
@@ -12,7 +12,7 @@ import { insuranceSummaryMetricLabelSx, insuranceSummaryMetricValueSx } from "./
 export function SummaryTiles({ children }: { children: ReactNode }) {
   return (
     <Box sx={{ containerType: "inline-size" }}>
-      <Box sx={grid}>{children}</Box>
+      <Box sx={Children.count(children) === 3 ? threeWide : fourWide}>{children}</Box>
     </Box>
   );
 }
@@ -42,11 +42,15 @@ export function TileValue({ children, sx }: { children: ReactNode; sx?: SxProps<
   return <Typography sx={together(insuranceSummaryMetricValueSx, sx)}>{children}</Typography>;
 }
 
-const grid = {
-  display: "grid",
-  gridAutoRows: "1fr",
-  gap: 2,
-  gridTemplateColumns: "1fr",
+const oneWide = { display: "grid", gridAutoRows: "1fr", gap: 2, gridTemplateColumns: "1fr" };
+
+const threeWide = {
+  ...oneWide,
+  "@container (min-width: 560px)": { gridTemplateColumns: "repeat(3, 1fr)" },
+};
+
+const fourWide = {
+  ...oneWide,
   "@container (min-width: 420px)": { gridTemplateColumns: "1fr 1fr" },
   "@container (min-width: 860px)": { gridTemplateColumns: "repeat(4, 1fr)" },
 };
