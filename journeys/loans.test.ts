@@ -165,6 +165,9 @@ test("vehicles that can't be read don't look like none", async () => {
   await text("No vehicles today.").waitFor();
   await page.keyboard.press("Escape");
   await button("Cancel").click();
+  await more("Car", "View");
+  expect(await textOf("Collateral")).toBe("COLLATERAL No vehicles today.");
+  await button("Close").click();
   await failure.lift();
 
   // The next dialog asks again.

@@ -35,8 +35,10 @@ interface DueCountProps {
 }
 
 export function DueCount({ label, count, caption, isLoading }: DueCountProps) {
-  if (count === undefined)
-    return <SummaryTile label={label} value={<TileValue>—</TileValue>} isLoading={isLoading} />;
+  if (count === undefined) {
+    const unknown = <TileValue sx={{ color: "text.secondary" }}>—</TileValue>;
+    return <SummaryTile label={label} value={unknown} isLoading={isLoading} />;
+  }
   const look = { color: count > 0 ? SOON : undefined };
   return (
     <SummaryTile

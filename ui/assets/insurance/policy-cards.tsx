@@ -156,7 +156,6 @@ function PolicyCard(props: PolicyCardProps) {
             frequency,
             getEffectivePremiumDueDate(policy, moment),
             isDueSoon,
-            "warning.dark",
           )}
         />
       </CardMetrics>

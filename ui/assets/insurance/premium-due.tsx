@@ -1,25 +1,15 @@
 /** When the next premium of a policy is due, as its card shows it. */
 import Typography from "@mui/material/Typography";
-import { fmtIsoDate } from "../../shell/records/values";
+import { insuranceListMetricTextSx } from "../../shell/records/look";
+import { DueDate } from "../dues";
 
-/** The key is that of a premium frequency; the colour is for a date that is near. */
+/** The key is that of a premium frequency. */
 export function renderPremiumDueValue(
   frequencyKey: string,
   dueDate: string | null,
   isDueSoon: boolean,
-  dueSoonColour: string,
 ) {
-  const [text, colour] =
-    frequencyKey === "single_premium"
-      ? ["Single premium", "text.primary"]
-      : dueDate
-        ? [fmtIsoDate(dueDate), isDueSoon ? dueSoonColour : "text.primary"]
-        : ["—", "text.secondary"];
-  return (
-    <Typography
-      sx={{ fontSize: "body2.fontSize", fontWeight: 500, lineHeight: 1.3, color: colour }}
-    >
-      {text}
-    </Typography>
-  );
+  if (frequencyKey === "single_premium")
+    return <Typography sx={insuranceListMetricTextSx}>Single premium</Typography>;
+  return <DueDate date={dueDate} isSoon={isDueSoon} />;
 }

@@ -141,7 +141,7 @@ function loanForm({
     read: ({ loan, links, vehicleLinks, propertyLinks }) => [
       loan,
       {
-        loan_type: loan.loan_type ?? "other",
+        loan_type: loan.loan_type?.trim() || "other",
         borrowers: linkedMembers(links, "borrower"),
         vehicles: vehicleIdsFromLinks(vehicleLinks),
         properties: propertyIdsFromLinks(propertyLinks),

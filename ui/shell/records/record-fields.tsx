@@ -269,6 +269,9 @@ function Shown(props: { field: AnyField; draft: AnyValues; profiles: readonly Fa
   const ids = draft[field.picked] as readonly number[];
   if (field.kind === "records") {
     const linked = ids.flatMap((id) => field.records.find((record) => record.id === id) ?? []);
+    // What couldn't be read isn't nothing.
+    if (ids.length > 0 && field.records.length === 0)
+      return <InsuranceDetailText>{field.none.text}</InsuranceDetailText>;
     if (field.markPrimary && linked.length > 0)
       return (
         <ReadOnlyMemberChips items={linked.map(({ id, name }) => ({ key: id, label: name }))} />
