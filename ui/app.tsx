@@ -118,11 +118,13 @@ function Root() {
     if (isOnboardingComplete || (isLoginRequiredFirst && !isSignedIn)) {
       // Before the first run has ended, what was found out at the start holds: nothing is asked again.
       const knownType = isOnboardingComplete ? (biometricType ?? undefined) : biometricType;
+      const hasNoAccount = !isOnboardingComplete && state.resumeStep === "account-setup";
       return (
         <LoginScreenWithLanding
           biometricType={knownType}
           notice={notice}
           onAuthenticated={onAuthenticated}
+          onStartedOver={hasNoAccount ? () => setState(FRESH_START) : undefined}
         />
       );
     }

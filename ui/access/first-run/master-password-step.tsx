@@ -8,11 +8,10 @@ import { type SubmitEvent, useRef, useState } from "react";
 import { track } from "../../shell/analytics";
 import { PasswordField } from "../../shell/fields/password-field";
 import { useFocusAfter } from "../../shell/focus-return";
+import { PASSWORD_MIN_LENGTH } from "../password-length";
 import { StepPage } from "./step-page";
 import type { OnboardingStepProps } from "./step-props";
 import { WINDOWS_VAULT_SETUP_ERROR, WindowsVaultSetupAlert } from "./windows-vault";
-
-const PASSWORD_MIN_LENGTH = 8;
 
 const SECURITY_LINES = [
   "Your data is protected by a unique encryption key derived from your Master Password. Master Password itself is never stored or transmitted anywhere.",

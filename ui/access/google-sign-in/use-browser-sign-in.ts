@@ -38,11 +38,12 @@ export function useBrowserSignIn() {
     }
   };
 
-  const seconds = countdown.isActive ? countdown.remainingSeconds : null;
+  const secondsLeft = countdown.isActive ? countdown.remainingSeconds : null;
   return {
     isSigningIn,
+    secondsLeft,
     /** The words on the button while the browser has the turn. */
-    progress: seconds === null ? "Signing in…" : `Signing in… (${seconds}s)`,
+    progress: secondsLeft === null ? "Signing in…" : `Signing in… (${secondsLeft}s)`,
     /** Absent once asked: the core has one say about each attempt. */
     cancel: attempt ? cancel : undefined,
     signIn,

@@ -5,7 +5,7 @@ import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import Divider from "@mui/material/Divider";
 import Typography from "@mui/material/Typography";
-import { type SubmitEvent, useEffect, useState } from "react";
+import { type SubmitEvent, startTransition, useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import type { BiometricType } from "../../../common/records/security";
 import { APP_CONFIG } from "../../shell/app-config";
@@ -14,10 +14,15 @@ import { logger } from "../../shell/bridge/logger";
 import { PasswordField } from "../../shell/fields/password-field";
 import { useFocusAfter } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
+import { screen } from "../../shell/page/routing";
 import { useSecurePassword } from "../../shell/secure-password";
-import { ForgotPassword } from "../reset/forgot-password";
+import { ForgotPassword, StartOver } from "../reset/forgot-password";
 import { securityService } from "../security-service";
 import { StandaloneScreenLayout } from "./standalone-layout";
+
+const PasswordResetScreen = screen(
+  async () => (await import("../reset/password-reset-screen")).PasswordResetScreen,
+);
 
 const { APP_NAME, TAGLINE } = APP_CONFIG.BRANDING;
 
@@ -32,6 +37,8 @@ interface LoginScreenProps {
   /** Absent: the screen asks by itself; null: the device offers nothing. */
   biometricType?: BiometricType;
   notice?: LoginNotice | null;
+  /** Offered in place of a reset while the vault is empty and has no account yet. */
+  onStartedOver?(): void;
 }
 
 /** Whatever page was open before, an unlock leads to the first one, and "back" doesn't return here. */
@@ -48,9 +55,16 @@ export function LoginScreenWithLanding({ onAuthenticated, ...props }: LoginScree
   );
 }
 
-function LoginScreen({ onAuthenticated, biometricType, notice }: LoginScreenProps) {
+function LoginScreen(props: LoginScreenProps) {
+  const { onAuthenticated, biometricType, notice, onStartedOver } = props;
   const hasDeviceSignIn = useDeviceSignIn(biometricType);
   const attempts = useAttempts();
+  const [isResetting, setResetting] = useState(false);
+  if (isResetting) {
+    const endReset = () => setResetting(false);
+    return <PasswordResetScreen onResetComplete={endReset} onCancel={endReset} />;
+  }
+  const isBusy = attempts.pending !== null;
   return (
     <StandaloneScreenLayout>
       <LoginBranding />
@@ -72,6 +86,14 @@ function LoginScreen({ onAuthenticated, biometricType, notice }: LoginScreenProp
         onAuthenticated={onAuthenticated}
         autoFocus={!hasDeviceSignIn}
       />
+      {onStartedOver ? (
+        <StartOver disabled={isBusy} onStartedOver={onStartedOver} />
+      ) : (
+        <ForgotPassword
+          disabled={isBusy}
+          onAsked={() => startTransition(() => setResetting(true))}
+        />
+      )}
     </StandaloneScreenLayout>
   );
 }
@@ -203,7 +225,6 @@ function PasswordSignIn(props: SignInProps & { autoFocus: boolean }) {
       >
         {pending === "password" ? "Authenticating..." : `Unlock ${APP_NAME}`}
       </Button>
-      <ForgotPassword disabled={pending !== null} onAsked={() => field.current?.focus()} />
     </Box>
   );
 }
