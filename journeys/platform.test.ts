@@ -248,6 +248,10 @@ test("a portal keeps to itself: own user agent, hidden page script, cookies gone
     "/popup": inside,
   });
 
+  // Scripts run beside the page find what the page script has.
+  expect(await portal.run("typeof portal")).toBe("object");
+  expect(await portal.runInPage("typeof portal")).toBe("undefined");
+
   const covered = "document.getElementById('zelvanti-cover')?.textContent";
   expect(await portal.run(covered)).toBe("One moment");
   await portal.uncover();

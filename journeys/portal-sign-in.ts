@@ -5,7 +5,10 @@ import type { PortalProvider } from "../common/records/portals";
 /** The page in this portal's window, if it is open. */
 export function pageOfPortal(browser: Browser, provider: PortalProvider): Page | undefined {
   const pages = browser.contexts().flatMap((context) => context.pages());
-  return pages.find((page) => page.url().includes(`//${provider}.`));
+  const found = pages.find((page) => page.url().includes(`//${provider}.`));
+  // Only what hangs meets it, however busy the machine is.
+  found?.setDefaultTimeout(120_000);
+  return found;
 }
 
 const FIELDS = {
