@@ -43,20 +43,21 @@ describe("a sign-in in the browser", () => {
 
   it("is called off when the core says so, and the late answer counts no more", async () => {
     const { signIn, cancelled, attempt } = begin();
-    attempt.cancel();
+    attempt.cancel("timeout");
+    attempt.cancel("cancelled");
     cancelled.resolve({ success: true });
-    expect(await attempt.outcome).toBeNull();
+    expect(await attempt.outcome).toBe("timeout");
     signIn.resolve(ANSWER);
-    expect(await attempt.outcome).toBeNull();
+    expect(await attempt.outcome).toBe("timeout");
   });
 
   it.each([
-    ["it was in time", { success: true }, null],
+    ["it was in time", { success: true }, "cancelled"],
     ["it was too late", { success: false }, ANSWER],
-    ["nobody can say", new Error("No answer"), null],
+    ["nobody can say", new Error("No answer"), "cancelled"],
   ])("holds an answer back until the core has said whether %s", async (_, verdict, outcome) => {
     const { signIn, cancelled, attempt } = begin();
-    attempt.cancel();
+    attempt.cancel("cancelled");
     signIn.resolve(ANSWER);
     const early = await Promise.race([
       attempt.outcome,
@@ -72,8 +73,8 @@ describe("a sign-in in the browser", () => {
   it("goes on after a refused cancel, which is asked for only once", async () => {
     const { signIn, cancelled, cancelOAuthFlow, attempt, cancellationId } = begin();
     cancelled.resolve({ success: false });
-    await attempt.cancel();
-    await attempt.cancel();
+    await attempt.cancel("cancelled");
+    await attempt.cancel("cancelled");
     expect(cancelOAuthFlow.mock.calls).toEqual([[{ provider: "gmail", cancellationId }]]);
     signIn.resolve(ANSWER);
     expect(await attempt.outcome).toBe(ANSWER);

@@ -5,11 +5,14 @@
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 
+/** How a sign-in was called off: by the user, or because the time was up. */
+export type CalledOff = "cancelled" | "timeout";
+
 export interface SignInAttempt<Answer> {
-  /** What came of it; null when it was called off. It fails as the request does. */
-  outcome: Promise<Answer | null>;
+  /** What came of it, or how it was called off. It fails as the request does. */
+  outcome: Promise<Answer | CalledOff>;
   /** Only the first call asks the core. */
-  cancel(): Promise<void>;
+  cancel(how: CalledOff): Promise<void>;
 }
 
 export function beginSignIn<Answer extends object>(
@@ -18,23 +21,23 @@ export function beginSignIn<Answer extends object>(
 ): SignInAttempt<Answer> {
   const cancellationId = crypto.randomUUID();
   let cancelling: Promise<void> | undefined;
-  let endAsCancelled = () => {};
+  let callOff = (_how: CalledOff) => {};
 
-  const outcome = new Promise<Answer | null>((resolve, reject) => {
-    endAsCancelled = () => resolve(null);
+  const outcome = new Promise<Answer | CalledOff>((resolve, reject) => {
+    callOff = resolve;
     // An answer that comes while the core is still being asked waits for what the core says.
     request(cancellationId)
       .finally(() => cancelling)
       .then(resolve, reject);
   });
 
-  const askToCancel = async () => {
-    if (await cancelFlow({ provider: provider.toLowerCase(), cancellationId })) endAsCancelled();
+  const askToCancel = async (how: CalledOff) => {
+    if (await cancelFlow({ provider: provider.toLowerCase(), cancellationId })) callOff(how);
   };
   return {
     outcome,
-    cancel() {
-      cancelling ??= askToCancel();
+    cancel(how) {
+      cancelling ??= askToCancel(how);
       return cancelling;
     },
   };

@@ -1,6 +1,6 @@
 /** What every screen needs that signs in with an account: the attempt, its countdown and its end. */
 import { useEffect, useState } from "react";
-import { beginSignIn, type SignInAttempt } from "./attempt";
+import { beginSignIn, type CalledOff, type SignInAttempt } from "./attempt";
 import { useOAuthTimeout } from "./countdown";
 
 export const SIGN_IN_CANCELED = "Sign-in canceled.";
@@ -10,21 +10,21 @@ export function useBrowserSignIn() {
   const [isSigningIn, setSigningIn] = useState(false);
   const [attempt, setAttempt] = useState<SignInAttempt<object> | null>(null);
 
-  const cancel = () => {
+  const callOff = (how: CalledOff) => {
     setAttempt(null);
-    return attempt?.cancel();
+    return attempt?.cancel(how);
   };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the time is up
   useEffect(() => {
-    if (countdown.isTimeUp) cancel();
+    if (countdown.isTimeUp) callOff("timeout");
   }, [countdown.isTimeUp]);
 
-  /** Answers null for a sign-in that was called off. */
+  /** Answers how it was called off, if it was. */
   const signIn = async <Answer extends object>(
     provider: string,
     request: (cancellationId: string) => Promise<Answer>,
-  ): Promise<Answer | null> => {
+  ): Promise<Answer | CalledOff> => {
     setSigningIn(true);
     try {
       await countdown.start();
@@ -45,7 +45,7 @@ export function useBrowserSignIn() {
     /** The words on the button while the browser has the turn. */
     progress: secondsLeft === null ? "Signing in…" : `Signing in… (${secondsLeft}s)`,
     /** Absent once asked: the core has one say about each attempt. */
-    cancel: attempt ? cancel : undefined,
+    cancel: attempt ? () => callOff("cancelled") : undefined,
     signIn,
   };
 }

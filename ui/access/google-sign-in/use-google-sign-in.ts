@@ -46,7 +46,7 @@ export function useGoogleSignIn(kind: SignInKind) {
       const answer = await browser.signIn(provider.id, (cancellationId) =>
         kind.ask(onboarding, { provider: provider.id, cancellationId }),
       );
-      if (!answer) {
+      if (typeof answer === "string") {
         setSignInError(SIGN_IN_CANCELED);
         kind.onCancel?.();
         return null;

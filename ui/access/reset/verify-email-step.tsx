@@ -2,7 +2,7 @@
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import CircularProgress from "@mui/material/CircularProgress";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { logger } from "../../shell/bridge/logger";
 import { useFocusAfter } from "../../shell/focus-return";
 import { useBrowserSignIn } from "../google-sign-in/use-browser-sign-in";
@@ -28,7 +28,6 @@ export function PasswordResetVerifyEmail(props: PasswordResetVerifyEmailProps) {
   const { provider, maskedPrimaryEmail, onVerified, onBack } = props;
   const [error, setError] = useState<string | null>(null);
   const { isSigningIn, secondsLeft, signIn, cancel } = useBrowserSignIn();
-  const isCancelledByUser = useRef(false);
   const signInAgain = useFocusAfter<HTMLButtonElement>(isSigningIn);
   const isGoogle = provider.toLowerCase() === "gmail";
 
@@ -38,13 +37,10 @@ export function PasswordResetVerifyEmail(props: PasswordResetVerifyEmailProps) {
   };
 
   const verify = async () => {
-    isCancelledByUser.current = false;
     setError(null);
     try {
       const answer = await signIn(provider, securityService.verifyEmailOwnership);
-      if (!answer) {
-        return fail("Verification canceled.", isCancelledByUser.current ? "cancelled" : "timeout");
-      }
+      if (typeof answer === "string") return fail("Verification canceled.", answer);
       if (!answer.verified) {
         return fail(answer.message || "Verification failed. Please try again.", answer.errorCode);
       }
@@ -82,10 +78,7 @@ export function PasswordResetVerifyEmail(props: PasswordResetVerifyEmailProps) {
             variant="text"
             size="small"
             disabled={!cancel}
-            onClick={() => {
-              isCancelledByUser.current = true;
-              cancel?.();
-            }}
+            onClick={cancel}
             sx={{ justifySelf: "center" }}
           >
             Cancel
