@@ -18,7 +18,7 @@ import { openPortal } from "../core/portals/windows/portal-windows";
 import { SessionManager } from "../core/security/session";
 import { openTestVault } from "../core/store/test-vault";
 import { cdslCapture } from "../standins/portals/captures";
-import { CDSL_INVESTORS } from "../standins/portals/investors";
+import { CDSL_INVESTORS } from "../standins/portals/people";
 import { type PortalsDouble, startPortalsDouble } from "../standins/portals/portals-double";
 import { pageOfPortal, signIn } from "./portal-sign-in";
 

@@ -1,5 +1,6 @@
 /** Provident funds and pensions: one kept up to date by the portal, one forgotten, the rest in a drawer. */
 import { plainTextToNoteDocJson } from "../../common/note-bodies";
+import { EPFO_MEMBERS } from "../portals/people";
 import { type HouseholdPart, membersIn } from "./fill";
 
 export const part: HouseholdPart = {
@@ -8,19 +9,7 @@ export const part: HouseholdPart = {
     const people = membersIn(await family.listProfiles());
     const idOf = (name: string) => people("holder", name)[0]?.profile_id ?? null;
 
-    await capture("epfo-payload-ready", {
-      uan: "100482117730",
-      password: "Monsoon-Train-9",
-      member_name: "VIKRAM RAO",
-      total_epf_balance: 1842650,
-      epf_employee_share: 968400,
-      epf_employer_share: 874250,
-      current_establishment_name: "DECCAN SOFTWARE PRIVATE LIMITED",
-      current_establishment_id: "BGBNG0048211000",
-      date_of_joining: "01/04/2015",
-      verification: true,
-      missing: [],
-    });
+    for (const member of EPFO_MEMBERS) await capture("epfo-payload-ready", member);
     await epf.createOrUpdateAccount(
       {
         uan: "100301947752",

@@ -2,7 +2,7 @@
  * Shares at both depositories: Asha's in two accounts, Vikram's and Savitri's in one each, one that
  * nobody in the family is linked to yet, and an empty one.
  */
-import { CDSL_INVESTORS, NSDL_INVESTORS } from "../portals/investors";
+import { CDSL_INVESTORS, NSDL_INVESTORS } from "../portals/people";
 import type { HouseholdPart } from "./fill";
 
 export const part: HouseholdPart = {

@@ -2,7 +2,7 @@
 import type { CdslCapturePayload } from "../../core/notices/captures";
 import { escapeHtml } from "../html";
 import { cdslCapture } from "./captures";
-import { CDSL_INVESTORS } from "./investors";
+import { CDSL_INVESTORS } from "./people";
 import { LOGIN_HINT, page, type Site, type SiteAnswer, type Visit, WRONG } from "./site";
 
 const ROOT = "/myeasitoken";

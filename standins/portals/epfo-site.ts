@@ -1,22 +1,30 @@
 /** The provident fund's portal: one row for each employment, whose balance comes a little later. */
+import { EPFO_MEMBERS } from "./people";
 import { page, type Site, type SiteAnswer, type Visit, WRONG } from "./site";
 
 const ROOT = "/MemberPassBook";
 
-interface Employment {
-  id: string;
-  total: number;
-  employee: number;
-  employer: number;
+interface Member {
+  name: string;
+  establishment: string;
+  establishmentId: string;
+  joined: string;
+  employments: { id: string; total: number; employee: number; employer: number }[];
 }
 
 export class EpfoSite implements Site {
   readonly loginPath = `${ROOT}/login`;
-  member = "ASHA RAO";
-  employments: Employment[] = [
-    { id: "BGBNG00123450000012345", total: 120_000, employee: 70_000, employer: 50_000 },
-    { id: "BGBNG00678900000067890", total: 30_000, employee: 15_000, employer: 15_000 },
-  ];
+  /** What everybody sees who isn't of the stand-in household. */
+  shows: Member = {
+    name: "ASHA RAO",
+    establishment: "KAVERI TEXTILES",
+    establishmentId: "BGBNG0012345",
+    joined: "01-04-2016",
+    employments: [
+      { id: "BGBNG00123450000012345", total: 120_000, employee: 70_000, employer: 50_000 },
+      { id: "BGBNG00678900000067890", total: 30_000, employee: 15_000, employer: 15_000 },
+    ],
+  };
 
   answer({ path, form, query, visitor }: Visit): SiteAnswer {
     const place = path.slice(ROOT.length);
@@ -27,21 +35,43 @@ export class EpfoSite implements Site {
       return { to: `${ROOT}/passbook` };
     }
     if (!visitor.user) return { to: this.loginPath };
-    if (place === "/balance") return { json: this.employments[Number(query.get("row"))] };
-    return place === "/passbook" ? this.memberPage() : null;
+    const member = householdMember(visitor.user) ?? this.shows;
+    if (place === "/balance") return { json: member.employments[Number(query.get("row"))] };
+    return place === "/passbook" ? memberPage(member) : null;
   }
+}
 
-  private memberPage(): string {
-    const texts = ["KAVERI TEXTILES", "BGBNG0012345", "Active", "01-04-2016"];
-    return page(
-      "Member passbook",
-      `<p class="navbar-text-nav custom-user-label"> ${this.member} </p>
+function householdMember(uan: string): Member | null {
+  const known = EPFO_MEMBERS.find((member) => member.uan === uan);
+  if (!known) return null;
+  const id = known.current_establishment_id ?? "";
+  return {
+    name: known.member_name ?? "",
+    establishment: known.current_establishment_name ?? "",
+    establishmentId: id,
+    joined: known.date_of_joining ?? "",
+    employments: [
+      {
+        id: `${id}0000012345`,
+        total: known.total_epf_balance ?? 0,
+        employee: known.epf_employee_share ?? 0,
+        employer: known.epf_employer_share ?? 0,
+      },
+    ],
+  };
+}
+
+function memberPage({ name, establishment, establishmentId, joined, employments }: Member): string {
+  const texts = [establishment, establishmentId, "Active", joined];
+  return page(
+    "Member passbook",
+    `<p class="navbar-text-nav custom-user-label"> ${name} </p>
       <div class="cbody10"><div class="col-sm-9">${texts
         .map((text) => `<p class="text-muted">${text}</p>`)
         .join("")}</div></div>
       <div id="rows"></div><script>${QUERY_LIBRARY}</script>
       <script>
-        const ids = ${JSON.stringify(this.employments.map(({ id }) => id))};
+        const ids = ${JSON.stringify(employments.map(({ id }) => id))};
         setTimeout(() => ids.forEach(async (id, row) => {
           const line = document.createElement("div");
           line.setAttribute("name", "mid-list");
@@ -57,8 +87,7 @@ export class EpfoSite implements Site {
           jQuery(line.querySelector("[name=reload]")).data("fetch", 1);
         }), 200);
       </script>`,
-    );
-  }
+  );
 }
 
 /** As much of one as this page needs: values that belong to elements without being attributes. */

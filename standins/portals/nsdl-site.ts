@@ -2,7 +2,7 @@
 import type { CapturedHolding, NsdlCapturePayload } from "../../core/notices/captures";
 import { escapeHtml } from "../html";
 import { nsdlCapture } from "./captures";
-import { NSDL_INVESTORS } from "./investors";
+import { NSDL_INVESTORS } from "./people";
 import { LOGIN_HINT, page, type Site, type SiteAnswer, type Visit, WRONG } from "./site";
 
 const ROOT = "/SecureWeb";

@@ -1,5 +1,9 @@
-/** Who can sign in at the depositories' doubles, and what they hold there: the stand-in household. */
-import type { CdslCapturePayload, NsdlCapturePayload } from "../../core/notices/captures";
+/** Who is known at the portals' doubles, and what they have there: the stand-in household. */
+import type {
+  CdslCapturePayload,
+  EpfoScrapePayload,
+  NsdlCapturePayload,
+} from "../../core/notices/captures";
 import { cdslCapture, nsdlCapture } from "./captures";
 
 const ASHA = cdslCapture(
@@ -78,3 +82,19 @@ const FIRM = nsdlCapture(
 
 export const CDSL_INVESTORS: readonly CdslCapturePayload[] = [ASHA, VIKRAM];
 export const NSDL_INVESTORS: readonly NsdlCapturePayload[] = [SAVITRI, FIRM];
+
+export const EPFO_MEMBERS: readonly EpfoScrapePayload[] = [
+  {
+    uan: "100482117730",
+    password: "Monsoon-Train-9",
+    member_name: "VIKRAM RAO",
+    total_epf_balance: 1842650,
+    epf_employee_share: 968400,
+    epf_employer_share: 874250,
+    current_establishment_name: "DECCAN SOFTWARE PRIVATE LIMITED",
+    current_establishment_id: "BGBNG0048211000",
+    date_of_joining: "01/04/2015",
+    verification: true,
+    missing: [],
+  },
+];
