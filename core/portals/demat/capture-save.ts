@@ -112,21 +112,29 @@ function saveLogin({ id, name }: Depository, capture: DematCapture): number {
     username,
     ...(password && { password }),
   };
-  const known = getCredentialByUsername({ ...place, username }) ?? findOutdatedLogin(capture);
+  const known = getCredentialByUsername({ ...place, username }) ?? findEarlierLogin(capture);
   return (known ? updateCredential(known.id, login) : createCredential(login)).id;
 }
 
 /**
- * The login by which these accounts were reached before, under another user name. It may be somebody
- * else's: then other accounts depend on it, or its password is another one.
+ * A login by which these accounts were reached before. The user may have given it another address since.
+ * One with another user name may be somebody else's: then other accounts depend on it, or its password
+ * is another one.
  */
-function findOutdatedLogin({ accounts: captured, password }: DematCapture): Credential | undefined {
+function findEarlierLogin({
+  accounts: captured,
+  loginId,
+  password,
+}: DematCapture): Credential | undefined {
   const boids = captured.map(({ boid }) => boid);
-  const id = boids.map((boid) => holders.getCredentialIdOf(boid)).find(Boolean);
-  const login = id && getCredentialById(id);
-  if (!login || accounts.listBoidsOfLogin(id).some((boid) => !boids.includes(boid)))
-    return undefined;
-  return password && login.password && login.password !== password ? undefined : login;
+  const ids = new Set(boids.flatMap((boid) => holders.getCredentialIdOf(boid) ?? []));
+  const logins = [...ids].flatMap((id) => getCredentialById(id) ?? []);
+  const name = loginId.toLowerCase();
+  const same = logins.find(({ username }) => username?.toLowerCase() === name);
+  const [first] = logins;
+  if (same || !first) return same;
+  if (accounts.listBoidsOfLogin(first.id).some((boid) => !boids.includes(boid))) return undefined;
+  return password && first.password && first.password !== password ? undefined : first;
 }
 
 function assignMember(

@@ -165,6 +165,17 @@ describe("a login", () => {
     expect(rows(LOGINS)).toEqual(expected);
   });
 
+  test("stays the same when the user has changed its address and it gets a new password", async () => {
+    await cdsl("ravi01", both, password("p1"));
+    await cdsl("sita01", { [B]: { [ONE]: 20 } }, password("p2"));
+    db.exec("UPDATE credentials SET url = 'https://cdsl.example.in'");
+    await cdsl("Sita01", both, password("p3"));
+    expect(rows(LOGINS)).toEqual([
+      ["ravi01", "p1"],
+      ["Sita01", "p3"],
+    ]);
+  });
+
   test("at the other depository is another one, as is what somebody noted by hand", async () => {
     const url = "https://web.cdslindia.com/myeasitoken/Home/Login";
     db.prepare("INSERT INTO credentials (title, username, url, source) VALUES (?, ?, ?, ?)").run(

@@ -2,7 +2,7 @@
 import { BackgroundEvent } from "../../../common/events";
 import type { MessageFailure } from "../../../common/records/results";
 import { logger } from "../../app/log";
-import { sentenceOf } from "../../app/refusal";
+import { Refusal, sentenceOf } from "../../app/refusal";
 import type { Feature } from "../../app/requests";
 import { provideDailyServices } from "../../notices/daily-updates";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
@@ -24,15 +24,17 @@ import {
 const NO_VAULT =
   "Database connection is not available. Please ensure you are properly authenticated.";
 
-const isLocked = () => !DatabaseService.getInstance().isOpen();
+function requireVault(otherwise = NO_VAULT): void {
+  if (!DatabaseService.getInstance().isOpen()) throw new Refusal(otherwise);
+}
 
 function answer<Answer>(
   refusal: string,
   closed: string,
   work: () => Answer,
 ): Answer | MessageFailure {
-  if (isLocked()) return { success: false, message: closed };
   try {
+    requireVault(closed);
     return work();
   } catch (error) {
     logger.error(`demat: ${refusal}`, error);
@@ -42,11 +44,12 @@ function answer<Answer>(
 
 function answerDate(read: () => string | null) {
   try {
-    if (!isLocked()) return { success: true, date: read() };
+    requireVault();
+    return { success: true, date: read() };
   } catch (error) {
     logger.error("demat: a date could not be read", error);
+    return { success: false, date: null };
   }
-  return { success: false, date: null };
 }
 
 export const demat: Feature = {
@@ -54,12 +57,12 @@ export const demat: Feature = {
     demat: {
       /** Its answer has no place for a sentence: the request itself fails. */
       getAccountsSummary() {
-        if (isLocked()) throw new Error(NO_VAULT);
         try {
+          requireVault();
           return getDematAccountsSummary();
         } catch (error) {
           logger.error("demat: the accounts could not be loaded", error);
-          throw new Error("Failed to load demat accounts.");
+          throw new Error(sentenceOf(error, "Failed to load demat accounts."));
         }
       },
       getDpsForLink: (identifiers) =>
@@ -96,7 +99,7 @@ export const demat: Feature = {
         }),
       async updateEquityPrices() {
         try {
-          if (isLocked()) throw new Error(NO_VAULT);
+          requireVault();
           const result = await staySignedInDuring(updateEquityPrices);
           const events = EventBroadcaster.getInstance();
           events.broadcast(BackgroundEvent.STOCK_PRICE_UPDATE_COMPLETE, result);

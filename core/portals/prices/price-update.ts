@@ -46,10 +46,10 @@ async function update(): Promise<EquityPriceUpdateResult> {
   return { ...outcomeOf(stored), notFound };
 }
 
-function outcomeOf({ inserted, updated, errored, total }: StoredPrices): EquityPriceUpdateResult {
+function outcomeOf({ inserted, updated, errored }: StoredPrices): EquityPriceUpdateResult {
   const written = inserted + updated;
   const counts = { inserted, updated, errored };
-  if (total === 0 || written === 0) return resultOf(false, NOT_UPDATED, counts);
+  if (written === 0) return resultOf(false, NOT_UPDATED, counts);
   if (errored === 0) return resultOf(true, "Prices updated successfully.", counts);
   const message = `${written} price(s) updated, ${errored} could not be fetched. Please try again.`;
   return resultOf(true, message, counts);
