@@ -16,7 +16,11 @@ export interface Note {
 export interface NoteRequests {
   getById(id: number): Note | null | undefined;
   list(): Note[];
-  create(note: { title: string; body?: string }): RecordResult<{ note: Note }>;
+  /**
+   * A page that leaves before it has heard of its new note sends it once more. By the same `draft` it
+   * is known, and changes in place of being made twice.
+   */
+  create(note: { title: string; body?: string; draft?: string }): RecordResult<{ note: Note }>;
   update(id: number, changes: { title?: string; body?: string }): RecordResult<{ note: Note }>;
   delete(id: number): DeleteResult;
   /** The ids of all notes that aren't pinned, in their new order. */

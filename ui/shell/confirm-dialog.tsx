@@ -39,6 +39,7 @@ interface Question<Answer extends ChangeAnswer> {
   cancel?: string;
   icon?: IconName;
   color?: "error" | "primary";
+  cancelColor?: "error" | "primary";
   /** The failure stays below the question; otherwise it passes by at the foot of the window. */
   keepsFailure?: boolean;
   /** It was tried and didn't succeed; a refused change was never tried. */
@@ -58,7 +59,7 @@ interface Change<Answer extends ChangeAnswer> {
 /** Stands there from the question to its answer: whoever asks takes it away in `onClose`. */
 export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer>) {
   const { title, children, confirm, confirming = confirm, cancel = "Cancel" } = props;
-  const { icon, color = "error", onClose } = props;
+  const { icon, color = "error", cancelColor, onClose } = props;
   const { isRunning, problem, start } = useChange(props);
   const confirmButton = useFocusAfter<HTMLButtonElement>(isRunning);
   const id = useId();
@@ -88,7 +89,7 @@ export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogP
         )}
       </DialogContent>
       <DialogActions>
-        <Button variant="text" disabled={isRunning} onClick={onClose}>
+        <Button variant="text" color={cancelColor} disabled={isRunning} onClick={onClose}>
           {cancel}
         </Button>
         <Button

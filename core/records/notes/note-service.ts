@@ -8,17 +8,28 @@ import { NOT_SAVED, NoteRepository } from "./note-repository";
 
 const notes = new NoteRepository();
 
+/** The notes made since the start, by the drafts they were made of. */
+const madeOf = new Map<string, number>();
+
 export const NoteService: RequestHandlers<"notes"> = {
   getById: (id) => notes.getById(id),
   list: () => notes.listAll(),
 
-  create: ({ title, body }) =>
+  create: ({ title, body, draft = "" }) =>
     saved(() => {
+      const made = notes.getById(madeOf.get(draft) ?? 0);
+      if (made) {
+        // Apart, so that a title which is refused doesn't take the text with it.
+        notes.update(made.id, { body });
+        return notes.update(made.id, { title });
+      }
       if (notes.count() >= NOTES_MAX_COUNT)
         throw new Refusal(
           `You can have at most ${NOTES_MAX_COUNT} notes. Delete one to add another.`,
         );
-      return notes.create(title, body);
+      const note = notes.create(title, body);
+      if (draft) madeOf.set(draft, note.id);
+      return note;
     }),
   update: (id, changes) => saved(() => notes.update(id, changes)),
   pin: (id) => saved(() => notes.setPinned(id, true)),

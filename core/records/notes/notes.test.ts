@@ -46,6 +46,18 @@ it("each has a title of its own, and a body that stays byte for byte", () => {
   );
 });
 
+it("the same draft sent twice makes one note, which keeps its text under a refused title", () => {
+  const send = (title: string, body: string) => NoteService.create({ title, body, draft: "one" });
+  create("Locker");
+  send("Keys", "under");
+  expect(send("Keys of the flat", "under the")).toMatchObject({ note: { id: 2 } });
+  expect(send("Locker", "under the mat")).toEqual(refusal("This title is already in use."));
+  expect(NoteService.list()).toMatchObject([
+    { title: "Locker" },
+    { title: "Keys of the flat", body: "under the mat" },
+  ]);
+});
+
 it("a change touches only what it names", () => {
   create("Keys", "under the mat");
   db.exec("UPDATE notes SET updated_at = '2025-01-01 00:00:00'");

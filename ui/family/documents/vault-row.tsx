@@ -1,16 +1,15 @@
 /** A file or folder of the vault, which opens with a click, and what else can be done with it. */
-import Box from "@mui/material/Box";
 import IconButton from "@mui/material/IconButton";
-import type { Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
-import { type ReactNode, useState } from "react";
+import { useState } from "react";
 import type { VaultDocument, VaultFolder } from "../../../common/records/documents";
 import { counted } from "../../../common/text";
 import { ConfirmDialog } from "../../shell/confirm-dialog";
 import { formatTimeAgo } from "../../shell/formats/dates";
 import { MinimalistIcon } from "../../shell/icons";
 import { type Action, MoreActions } from "../../shell/more-actions";
-import { VaultFileText, VaultRowText, vaultRowLook } from "../../shell/papers/vault-rows";
+import { VaultFileText, VaultRowText } from "../../shell/papers/vault-rows";
+import { OpeningRow, RowName } from "../opening-row";
 
 export interface FileActions {
   onOpen(documentId: string): void;
@@ -38,8 +37,8 @@ export function VaultFileListItem({ doc, nestedInFolder, ...on }: VaultFileListI
   ];
   return (
     <>
-      <Row onOpen={open} isNested={nestedInFolder}>
-        <VaultFileText doc={doc} name={<Name>{name}</Name>} />
+      <OpeningRow onOpen={open} sx={nestedInFolder ? { pl: 5.5 } : undefined}>
+        <VaultFileText doc={doc} name={<RowName>{name}</RowName>} />
         <Tooltip title="Download" describeChild>
           <IconButton
             size="small"
@@ -53,7 +52,7 @@ export function VaultFileListItem({ doc, nestedInFolder, ...on }: VaultFileListI
           </IconButton>
         </Tooltip>
         <MoreActions label={`More actions for ${name}`} actions={actions} />
-      </Row>
+      </OpeningRow>
       {isLeaving && (
         <ConfirmDialog
           title="Delete Document?"
@@ -78,10 +77,10 @@ interface FolderRowProps {
 export function FolderRow({ folder, onOpen, onRename, onDelete }: FolderRowProps) {
   const { name, file_count, last_updated } = folder;
   return (
-    <Row onOpen={onOpen}>
+    <OpeningRow onOpen={onOpen}>
       <VaultRowText
         kind="folder"
-        name={<Name>{name}</Name>}
+        name={<RowName>{name}</RowName>}
         caption={`${counted(file_count, "document")} · ${formatTimeAgo(last_updated)}`}
         since={last_updated}
       />
@@ -92,45 +91,6 @@ export function FolderRow({ folder, onOpen, onRename, onDelete }: FolderRowProps
           { text: "Delete folder", icon: "trash", run: onDelete, isDanger: true },
         ]}
       />
-    </Row>
+    </OpeningRow>
   );
 }
-
-interface RowProps {
-  onOpen(): void;
-  isNested?: boolean;
-  children: ReactNode;
-}
-
-function Row({ onOpen, isNested, children }: RowProps) {
-  return (
-    // The name is a button for the keyboard; its click arrives here like any other. The second one of
-    // a double click would already fall on what the first one has opened.
-    <Box
-      onClick={({ detail }) => detail < 2 && onOpen()}
-      sx={[vaultRowLook, isNested === true && { pl: 5.5 }]}
-    >
-      {children}
-    </Box>
-  );
-}
-
-const Name = ({ children }: { children: string }) => (
-  <Box component="button" type="button" sx={nameButton}>
-    {children}
-  </Box>
-);
-
-const nameButton = {
-  all: "unset",
-  display: "block",
-  maxWidth: "100%",
-  overflow: "hidden",
-  textOverflow: "ellipsis",
-  cursor: "pointer",
-  borderRadius: 0.5,
-  "&:focus-visible": {
-    outline: ({ custom }: Theme) => `2px solid ${custom.config.colors.border.focus}`,
-    outlineOffset: -2,
-  },
-};

@@ -9,15 +9,16 @@ import { logger } from "../bridge/logger";
 import { useLatestAnswer } from "../latest-answer";
 import { LeaveQuestion } from "../leave-question";
 
-export interface UnsavedWork {
-  /** As in "This note isn't saved." */
-  called: string;
+interface UnsavedWork {
   isSaved(): boolean;
   /** Answers whether everything is stored now. */
   save(): Promise<boolean>;
   /** The window goes: what is sent now still arrives, but no answer comes back. */
   sendRest(): void;
 }
+
+/** A window that closes may tell of the second alone; of the first alone when it is loaded anew. */
+const ENDS = ["beforeunload", "pagehide"];
 
 /** The work of the page that is shown, and its way out. */
 let open: { work: UnsavedWork; leave(go: () => void): void } | null = null;
@@ -33,8 +34,11 @@ export async function savePage(): Promise<void> {
   await open?.work.save();
 }
 
-/** Answers the question, for the page to draw. `work` stays the same as long as the page. */
-export function useUnsavedWork(work: UnsavedWork): ReactNode {
+/**
+ * Answers the question whether to leave "this note", for the page to draw. `work` stays the same as
+ * long as the page.
+ */
+export function useUnsavedWork(called: string, work: UnsavedWork): ReactNode {
   const [go, setGo] = useState<(() => void) | null>(null);
   const latest = useLatestAnswer();
   const blocker = useBlocker(() => !work.isSaved());
@@ -57,12 +61,12 @@ export function useUnsavedWork(work: UnsavedWork): ReactNode {
   useEffect(() => {
     const page = { work, leave };
     open = page;
-    window.addEventListener("pagehide", work.sendRest);
+    for (const end of ENDS) window.addEventListener(end, work.sendRest);
     return () => {
       if (open === page) open = null;
-      window.removeEventListener("pagehide", work.sendRest);
+      for (const end of ENDS) window.removeEventListener(end, work.sendRest);
     };
   }, [work, leave]);
 
-  return go && <LeaveQuestion called={work.called} onClose={() => setGo(null)} onLeave={go} />;
+  return go && <LeaveQuestion called={called} onClose={() => setGo(null)} onLeave={go} />;
 }
