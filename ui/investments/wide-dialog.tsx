@@ -11,16 +11,20 @@ import { MinimalistIcon } from "../shell/icons";
 interface WideDialogProps {
   open: boolean;
   onClose(): void;
-  title: string;
+  title: ReactNode;
   /** A line under the title. */
   subtitle?: ReactNode;
+  /** Stands before the title. */
+  mark?: ReactNode;
+  /** At its right. */
+  action?: ReactNode;
   /** Pixels, where the window has them. */
   width: number;
   children: ReactNode;
 }
 
 export function WideDialog(props: WideDialogProps) {
-  const { open, onClose, title, subtitle, width, children } = props;
+  const { open, onClose, title, subtitle, mark, action, width, children } = props;
   const titleId = useId();
   return (
     <Dialog
@@ -32,12 +36,14 @@ export function WideDialog(props: WideDialogProps) {
       }}
     >
       <Box sx={{ display: "flex", alignItems: "flex-start", gap: 1, pl: 3, pr: 1.5, pt: 2, pb: 2 }}>
+        {mark}
         <Box sx={{ flex: 1, minWidth: 0, pt: 0.75, overflowWrap: "anywhere" }}>
           <DialogTitle id={titleId} sx={{ p: 0 }}>
             {title}
           </DialogTitle>
           {subtitle && <Typography variant="body2">{subtitle}</Typography>}
         </Box>
+        {action}
         <IconButton aria-label="Close" onClick={onClose}>
           <MinimalistIcon name="x" size="md" />
         </IconButton>

@@ -1,6 +1,6 @@
 import type { RouteObject } from "react-router";
-import { FuturePage } from "../../shell/page/future-page";
+import { screen } from "../../shell/page/routing";
 
-export const stockPages: RouteObject[] = [
-  { path: "/assets/stocks", element: <FuturePage title="Stocks & ETFs" icon="bar-chart" /> },
-];
+const StocksPage = screen(async () => (await import("./stocks-page")).StocksPage);
+
+export const stockPages: RouteObject[] = [{ path: "/assets/stocks", element: <StocksPage /> }];

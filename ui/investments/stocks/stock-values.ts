@@ -5,8 +5,6 @@ import type { DematBucket, StockHoldingView } from "../../../common/records/stoc
 export const PIE_THRESHOLD = 5;
 /** The treemap folds what is beyond these into one cell. */
 export const MAX_VISIBLE_CELLS = 20;
-/** Pixels. */
-export const CHART_HEIGHT = 400;
 /** Of the folded cell; no ISIN looks like it. */
 export const OTHERS_IDENTIFIER = "__others__";
 
@@ -37,3 +35,11 @@ export function resolveDpIdsForBuckets(
     .filter(({ identifier }) => selected.includes(identifier))
     .flatMap(({ dpIds }) => dpIds);
 }
+
+/** Of units, with the digits in groups as India writes them: "1,25,000.5". */
+export function formatShares(count: number): string {
+  return count.toLocaleString("en-IN");
+}
+
+/** In privacy mode, where a number of shares has a line of its own. */
+export const HIDDEN_SHARES = "••••";

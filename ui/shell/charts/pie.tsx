@@ -10,6 +10,8 @@ import { fitted, readableOn, readableShade, widthOf } from "./texts";
 
 export interface Slice {
   name: string;
+  /** For screen readers, when the name is a short one. */
+  fullName?: string;
   /** Above 0; what the slice is sized by. */
   value: number;
   /** The value as it is written on the slice. */
@@ -59,7 +61,7 @@ export function Pie<Row extends Slice>(props: PieProps<Row>) {
       >
         <svg width="100%" height={height} role="presentation">
           {arcs.map((arc, at) => {
-            const { name, amount, percentage, color } = arc.data;
+            const { name, fullName = name, amount, percentage, color } = arc.data;
             const { inside, outside } = labels[at] as Label;
             const share = formatShare(percentage);
             const isAmountInside = inside.fits(widthOf(amount, LOOK, theme), LINE_HEIGHT);
@@ -70,7 +72,7 @@ export function Pie<Row extends Slice>(props: PieProps<Row>) {
             const nameRoom = room - widthOf(` (${share})`, LOOK, theme);
             return (
               // biome-ignore lint/suspicious/noArrayIndexKey: a slice is its place
-              <g key={at} {...markOf(at, `${name}, ${share}, ${amount}`)}>
+              <g key={at} {...markOf(at, `${fullName}, ${share}, ${amount}`)}>
                 <path
                   d={draw(arc) ?? undefined}
                   fill={color}

@@ -16,6 +16,8 @@ export interface Tile {
   /** The value as it is written on the tile. */
   amount: string;
   color: string;
+  /** Stands for all that have no tile of their own, and so comes after them. */
+  isRest?: boolean;
 }
 
 interface TileText extends TextLook {
@@ -102,11 +104,13 @@ export function Treemap<Row extends Tile>(props: TreemapProps<Row>) {
 
 const fontOf = ({ fontSize, fontWeight }: TextLook) => ({ fontSize, fontWeight });
 
+const restOf = (tile: object) => Number("isRest" in tile && tile.isRest === true);
+
 /** The largest comes first, or the tiles would lose their shape. */
 function placed<Row extends Tile>(tiles: readonly Row[], width: number, height: number) {
   const whole = hierarchy<Row | { children: readonly Row[] }>({ children: tiles })
     .sum((tile) => ("value" in tile ? tile.value : 0))
-    .sort((a, b) => (b.value ?? 0) - (a.value ?? 0));
+    .sort((a, b) => restOf(a.data) - restOf(b.data) || (b.value ?? 0) - (a.value ?? 0));
   const layout = treemap<Row | { children: readonly Row[] }>()
     .tile(treemapSquarify.ratio(4 / 3))
     .size([width, height]);

@@ -1,10 +1,12 @@
 /** What can be added to a page of records. */
 import Button from "@mui/material/Button";
+import CircularProgress from "@mui/material/CircularProgress";
 import Divider from "@mui/material/Divider";
 import ListItemIcon from "@mui/material/ListItemIcon";
 import ListSubheader from "@mui/material/ListSubheader";
 import Menu from "@mui/material/Menu";
 import MenuItem from "@mui/material/MenuItem";
+import Tooltip from "@mui/material/Tooltip";
 import { useState } from "react";
 import { MinimalistIcon } from "../icons";
 import type { AddOffer } from "./record-page";
@@ -12,12 +14,17 @@ import type { AddOffer } from "./record-page";
 interface AddMenuProps<Rows> {
   id?: string;
   label?: string;
+  /** Says more about it under the pointer. */
+  hint?: string;
+  /** Takes the label's place while something is being added; nothing else can be meanwhile. */
+  working?: string;
   /** A single one needs no menu. */
   offers: readonly AddOffer<Rows>[];
   onAdd(offer: AddOffer<Rows>): void;
 }
 
-export function AddMenu<Rows>({ id, label = "Add", offers, onAdd }: AddMenuProps<Rows>) {
+export function AddMenu<Rows>(props: AddMenuProps<Rows>) {
+  const { id, label = "Add", hint = "", working, offers, onAdd } = props;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [only, ...others] = offers;
   const button = {
@@ -34,15 +41,21 @@ export function AddMenu<Rows>({ id, label = "Add", offers, onAdd }: AddMenuProps
     );
   return (
     <>
-      <Button
-        {...button}
-        aria-haspopup="menu"
-        aria-expanded={Boolean(anchor)}
-        onClick={(event) => setAnchor(event.currentTarget)}
-        endIcon={<MinimalistIcon name="chevron-down" size="sm" />}
-      >
-        {label}
-      </Button>
+      <Tooltip title={hint} describeChild>
+        <span>
+          <Button
+            {...button}
+            aria-haspopup="menu"
+            aria-expanded={Boolean(anchor)}
+            onClick={(event) => setAnchor(event.currentTarget)}
+            disabled={Boolean(working)}
+            startIcon={working ? <CircularProgress size={14} color="inherit" /> : button.startIcon}
+            endIcon={!working && <MinimalistIcon name="chevron-down" size="sm" />}
+          >
+            {working ?? label}
+          </Button>
+        </span>
+      </Tooltip>
       <Menu
         open={Boolean(anchor)}
         anchorEl={anchor}

@@ -6,7 +6,8 @@ import Typography from "@mui/material/Typography";
 import type { FolioDeleteEntry, FolioDeleteGroup } from "../../../../common/records/funds";
 import { counted } from "../../../../common/text";
 import { MinimalistIcon } from "../../../shell/icons";
-import { borderedCard, cardTitle, FolioDetailCard, MarketValue } from "./folio-detail-card";
+import { borderedCard, cardTitle } from "../../bordered-card";
+import { FolioDetailCard, MarketValue } from "./folio-detail-card";
 
 interface DeleteProps {
   onDelete(): void;

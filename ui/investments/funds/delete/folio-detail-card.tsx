@@ -1,7 +1,6 @@
 /** A folio with what tells it from the others; some dialogs add a button or a footer. */
 import Box from "@mui/material/Box";
 import Chip from "@mui/material/Chip";
-import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import type { FolioDeleteEntry } from "../../../../common/records/funds";
@@ -14,6 +13,7 @@ import {
   InlineSensitiveIdentifier,
   InlineSensitivePAN,
 } from "../../../shell/privacy/sensitive-data";
+import { borderedCard, cardTitle } from "../../bordered-card";
 
 interface FolioDetailCardProps {
   folio: FolioDeleteEntry;
@@ -57,15 +57,3 @@ export function MarketValue({ amount }: { amount: number }) {
     </span>
   );
 }
-
-export const borderedCard = ({ palette, custom }: Theme) => ({
-  display: "flex",
-  alignItems: "flex-start",
-  gap: 1,
-  p: 1.5,
-  border: `1px solid ${palette.divider}`,
-  borderRadius: custom.borderRadius.md,
-  overflowWrap: "anywhere",
-});
-
-export const cardTitle = { fontSize: "body1.fontSize", fontWeight: 600, lineHeight: 1.4 };

@@ -1,0 +1,56 @@
+/** A demat account: who holds it where, what it is worth, and how to bring it up to date. */
+import Chip from "@mui/material/Chip";
+import { memo } from "react";
+import type { DematAccountView } from "../../../common/records/stocks";
+import { DayChangeLine } from "../../shell/charts/day-change";
+import { maskBoid } from "../../shell/privacy/masking";
+import { usePrivacy } from "../../shell/privacy/privacy-provider";
+import { InlineSensitiveName } from "../../shell/privacy/sensitive-data";
+import { AccountCard } from "../../shell/records/account-card";
+import { depositoryLabel } from "./stock-values";
+
+export interface DematCardActions {
+  onCardClick(item: DematAccountView): void;
+  onSyncClick(item: DematAccountView): void;
+  onDeleteClick(item: DematAccountView): void;
+  /** Offered while some demat accounts belong to nobody. */
+  onLinkClick?(): void;
+}
+
+interface DpAccountDetailsCardProps extends DematCardActions {
+  item: DematAccountView;
+}
+
+export const DpAccountDetailsCard = memo((props: DpAccountDetailsCardProps) => {
+  const { item, onCardClick, onSyncClick, onDeleteClick, onLinkClick } = props;
+  const { boid, dpName, holderDisplayName } = item;
+  const { isDataHidden } = usePrivacy();
+  return (
+    <AccountCard
+      name={
+        holderDisplayName ? <InlineSensitiveName value={holderDisplayName} /> : "Unnamed holder"
+      }
+      initial={(holderDisplayName || dpName || "D").charAt(0)}
+      status={<Chip size="small" variant="outlined" label={depositoryLabel(boid)} />}
+      details={
+        <>
+          <div style={{ overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap" }}>
+            {dpName || "—"}
+          </div>
+          BOID: {maskBoid(boid, isDataHidden)}
+        </>
+      }
+      valueLabel="Total value"
+      value={item.totalValue}
+      renewed="synced"
+      renewedAt={item.lastSyncedAt}
+      onSync={() => onSyncClick(item)}
+      profileName={item.profileName}
+      onLink={onLinkClick}
+      onOpen={() => onCardClick(item)}
+      menu={[{ text: "Delete", icon: "trash", run: () => onDeleteClick(item), isDanger: true }]}
+    >
+      <DayChangeLine dayChange={item.dayChange} />
+    </AccountCard>
+  );
+});
