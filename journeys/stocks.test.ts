@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Credential } from "../common/records/credentials";
-import { cdslCapture, nsdlCapture } from "../standins/portals/captures";
+import { cdslCapture } from "../standins/portals/captures";
 import { launch, type RunningApp } from "./app";
 import { signIn } from "./portal-sign-in";
 
@@ -25,15 +25,19 @@ const cards = () => page.locator(".record-card");
 const total = () => group("Total holdings value");
 const tooltip = () => page.getByRole("tooltip").last();
 
-async function select(member: string) {
+/** Ticks only this one in the filter. */
+async function select(name: string) {
   await button(/^Family Accounts/).click();
   await button("Clear All").click();
-  await page.getByRole("checkbox", { name: member }).check();
+  await page.getByRole("checkbox", { name }).check();
   await page.keyboard.press("Escape");
 }
 
-/** Stands for whatever is open, and waits until every earlier request has been answered. */
-const settle = () => app.call("demat.getStockLatestSyncTime");
+async function give(member: string) {
+  await page.getByRole("combobox", { name: "Linked to" }).first().click();
+  await page.getByRole("option", { name: member }).click();
+  await button("Save").click();
+}
 
 test("one sign-in at the depository leads from the empty page to all of it", async () => {
   await heading("No demat accounts yet").waitFor();
@@ -70,4 +74,144 @@ test("an account is asked for again with its saved login", async () => {
   await portal.close();
   await text("CDSL login canceled").waitFor();
   expect(await page.getByRole("dialog").count()).toBe(0);
+});
+
+test("whoever gives away the last account and leaves at once sees it at its new owner", async () => {
+  for (const name of ["Asha Rao", "Ravi Rao"]) await app.call("family.createProfile", { name });
+  await button("Link →").first().click();
+  await text("1200000000000011").waitFor();
+  await give("Asha Rao");
+  await text("1200000000000011").waitFor({ state: "detached" });
+  await give("Ravi Rao");
+  await button("Close").click();
+  await button("Family Accounts (2/2)").waitFor();
+  await cards()
+    .filter({ hasText: /Family account:\s*Ravi Rao/ })
+    .getByText("₹30.20 K")
+    .waitFor();
+});
+
+test("the figures are those of whoever was chosen last", async () => {
+  await button("view by holdings").click();
+  await heading("Holdings (2)").waitFor();
+  const summary = await app.delay("demat.getStockPortfolioSummary", { times: 1 });
+  const rows = await app.delay("demat.getStockDetailedView", { times: 1 });
+  await select("Asha Rao");
+  await Promise.all([summary.met(), rows.met()]);
+  await select("Ravi Rao");
+  await total().getByText("₹30.20 K").waitFor();
+  await heading("Holdings (1)").waitFor();
+  await Promise.all([summary.lift(), rows.lift()]);
+  // Comes after the late answers.
+  await app.call("demat.getStockLatestSyncTime");
+  expect(await total().getByText("₹30.20 K").count()).toBe(1);
+  expect(await heading("Holdings (1)").count()).toBe(1);
+});
+
+test("what can't be loaded is neither nothing nor somebody else's", async () => {
+  const failure = () => text("We couldn't load your stocks.");
+  const emptyStates = () => page.getByText(/accounts yet|No holdings/).count();
+  for (const request of ["getStockPortfolioSummary", "getStockDetailedView"]) {
+    await app.fail(`demat.${request}`, { times: 1 });
+    await select("Asha Rao");
+    await failure().waitFor();
+    expect([await text("₹30.20 K").count(), await emptyStates()]).toEqual([0, 0]);
+    await button("Retry").click();
+    await total().getByText("₹1.64 L").waitFor();
+    await heading("Holdings (2)").waitFor();
+    await select("Ravi Rao");
+    await heading("Holdings (1)").waitFor();
+  }
+  const slow = await app.delay("demat.getAccountsSummary", { times: 1 });
+  await app.open("/assets/stocks");
+  await slow.met();
+  await page.getByRole("status", { name: "Loading" }).waitFor();
+  expect(await emptyStates()).toBe(0);
+  await slow.lift();
+  await heading("Holdings (2)").waitFor();
+
+  await app.fail("demat.getAccountsSummary", { times: 1 });
+  await app.open("/assets/stocks");
+  await failure().waitFor();
+  expect(await emptyStates()).toBe(0);
+  await button("Retry").click();
+  await heading("Holdings (2)").waitFor();
+
+  // A failed reload of the same selection takes nothing away.
+  const summary = await app.fail("demat.getStockPortfolioSummary");
+  await button("Refresh Close Prices").click();
+  await text("Prices updated successfully.").waitFor();
+  await summary.met();
+  await summary.lift();
+  await app.call("demat.getStockLatestSyncTime");
+  expect(await total().getByText("₹1.94 L").count()).toBe(1);
+});
+
+test("in privacy mode prices and names can still be read", async () => {
+  await page.getByRole("button", { name: /hide/i }).first().click();
+  await total().getByText("****").first().hover();
+  await expect.poll(() => tooltip().innerText()).toBe("Total: ₹****");
+  await chart().first().click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText("₹1.51 K").waitFor();
+  const told = await dialog.innerText();
+  expect(told).toMatch(/Tungabhadra Mills Limited[\s\S]*12∗+11[\s\S]*Ra∗+ao/);
+  expect(told).not.toMatch(/₹1,|\b(100|120|20)\b/);
+  await button("Close").click();
+  await button("view by demat account").click();
+  await cards().first().getByText("BOID: 12∗∗∗∗∗∗∗∗11").waitFor();
+  expect(await page.locator("main").innerText()).not.toMatch(/₹\d/);
+  await page.getByRole("button", { name: /show/i }).first().click();
+});
+
+test("a change that is refused ends without a word, and stays where it was", async () => {
+  const messages = () => page.getByRole("alert").count();
+  const staysSilent = async () => expect(await messages()).toBe(0);
+  await expect.poll(messages).toBe(0);
+  const refused = [];
+  for (const request of ["updateEquityPrices", "setDpProfile", "deleteDpAccount"])
+    refused.push(await app.refuse(`demat.${request}`));
+  await button("Refresh Close Prices").click();
+  await refused[0]?.met();
+  await expect.poll(() => button("Refresh Close Prices").isEnabled()).toBe(true);
+  await staysSilent();
+
+  await button("More stocks actions").click();
+  await page.getByRole("menuitem", { name: "Family Accounts" }).click();
+  await give("Ravi Rao");
+  await refused[1]?.met();
+  await expect.poll(() => button("Save").isEnabled()).toBe(true);
+  expect(await page.getByRole("combobox", { name: "Linked to" }).first().innerText()).toBe(
+    "Ravi Rao",
+  );
+  await staysSilent();
+  await button("Close").click();
+
+  await page.locator("main").getByRole("button", { name: "More actions" }).first().click();
+  await page.getByRole("menuitem", { name: "Delete" }).click();
+  await button("Delete").click();
+  await refused[2]?.met();
+  await expect.poll(() => button("Delete").isEnabled()).toBe(true);
+  await staysSilent();
+  await button("Cancel").click();
+  for (const refusal of refused) await refusal.lift();
+});
+
+test("an account without shares can still be found and deleted, and its login goes with it", async () => {
+  const login = { loginId: "ravi01", password: "Neem-7" };
+  const sold = cdslCapture(login, { "1200000000000011": {}, "1200000000000022": {} });
+  await app.emitCapture("cdsl-payload-ready", sold);
+  await app.open("/assets/stocks");
+  await heading("No holdings found").waitFor();
+  await button("Show demat accounts").click();
+  for (const left of [2, 1]) {
+    await heading(`Demat Accounts (${left})`).waitFor();
+    await cards().first().getByRole("button", { name: "More actions" }).click();
+    await page.getByRole("menuitem", { name: "Delete" }).click();
+    await button("Delete").click();
+    await text("Demat account deleted").waitFor();
+  }
+  await heading("No demat accounts yet").waitFor();
+  const logins = await app.call<Credential[]>("credentials.list");
+  expect(logins.filter(({ username }) => username === "ravi01")).toEqual([]);
 });
