@@ -8,6 +8,7 @@ import {
 } from "./google/google-double";
 import { type IconDouble, startIconDouble } from "./icons/icon-double";
 import { type PortalsDouble, startPortalsDouble } from "./portals/portals-double";
+import { startUpdateFeed, type UpdateFeed } from "./updates/update-feed";
 
 export interface OutsideWorld {
   google: GoogleDouble;
@@ -15,6 +16,7 @@ export interface OutsideWorld {
   analytics: AnalyticsDouble;
   icons: IconDouble;
   portals: PortalsDouble;
+  updates: UpdateFeed;
   settings: Record<string, string>;
   close(): Promise<void>;
 }
@@ -30,12 +32,13 @@ export async function startOutsideWorld(options: OutsideWorldOptions = {}): Prom
   const begins = today?.includes("T") ? today : `${today}T12:00`;
   const ahead = today ? new Date(begins).getTime() - Date.now() : 0;
   const now = () => Date.now() + ahead;
-  const [google, dataService, analytics, icons, portals] = await Promise.all([
+  const [google, dataService, analytics, icons, portals, updates] = await Promise.all([
     startGoogleDouble({ now, ...accounts }),
     startDataServiceDouble({ now }),
     startAnalyticsDouble(),
     startIconDouble(),
     startPortalsDouble(),
+    startUpdateFeed(),
   ]);
   return {
     google,
@@ -43,17 +46,19 @@ export async function startOutsideWorld(options: OutsideWorldOptions = {}): Prom
     analytics,
     icons,
     portals,
+    updates,
     settings: {
       ...google.settings(),
       ...dataService.settings(),
       ...portals.settings(),
+      ...updates.settings(),
       ZELVANTI_ANALYTICS_URL: analytics.url,
       ZELVANTI_ANALYTICS_KEY: "stand-in",
       ZELVANTI_ICON_SERVICES: `${icons.url} ${icons.url}`,
       ZELVANTI_CLOCK_AHEAD: String(ahead),
     },
     close: async () => {
-      const doubles = [google, dataService, analytics, icons, portals];
+      const doubles = [google, dataService, analytics, icons, portals, updates];
       await Promise.all(doubles.map((double) => double.close()));
     },
   };

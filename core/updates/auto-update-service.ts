@@ -201,14 +201,16 @@ export class AutoUpdateService {
     ConfigService.getInstance().setBetaChannel(enabled);
     this.updates.offerPreReleases(enabled);
     logger.info(`AutoUpdateService: Beta channel ${enabled ? "enabled" : "disabled"}`);
-    if (!enabled) return this.forgetPreRelease();
+    if (!enabled) return this.startAfresh();
     if (this.isDevelopment) return;
     logger.info("AutoUpdateService: Checking for beta updates...");
     this.checkUnasked("Beta check failed");
   }
 
-  private forgetPreRelease(): void {
-    if (!isPreRelease(this.status.version ?? "")) return;
+  /** Whatever came by the channel goes with it; a finished version stays. */
+  private startAfresh(): void {
+    const { version } = this.status;
+    if (version && !isPreRelease(version)) return;
     this.status = NOTHING_KNOWN;
     this.events.broadcast("update-not-available", {});
   }

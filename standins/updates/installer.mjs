@@ -1,9 +1,9 @@
 /**
  * Stands in for the program that installs a package. It puts nothing in place: it notes the package's
- * version, and whoever started the application starts it again as that one, since the outside world
- * around it has to live on.
+ * version, and whoever started the application starts it again as that one (`installed.ts`), since the
+ * outside world around it has to live on.
  */
-import { closeSync, openSync, readSync, renameSync, writeFileSync } from "node:fs";
+import { closeSync, openSync, readSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 
 const [, , packagePath, , afterwards] = process.argv;
@@ -13,6 +13,6 @@ readSync(file, start);
 closeSync(file);
 const [version] = start.toString().split("\n");
 
-const note = join(dirname(packagePath), "..", "installed.json");
-writeFileSync(`${note}.tmp`, JSON.stringify({ version, startAgain: afterwards === "start-again" }));
-renameSync(`${note}.tmp`, note);
+const note = { version, startAgain: afterwards === "start-again" };
+writeFileSync(join(dirname(packagePath), "..", "installed.json"), JSON.stringify(note));
+console.log("ready");

@@ -10,6 +10,7 @@ const ALWAYS_FRESH = {
   "Accept-Encoding": "identity",
 };
 const MOST_REDIRECTS = 5;
+/** On a slow line; on a fast one each percent is told. */
 const BETWEEN_PROGRESS_MS = 250;
 
 export interface Progress {
@@ -65,31 +66,28 @@ export async function download(
   const total = Number(response.headers.get("Content-Length"));
   const hash = createHash("sha256");
   let transferred = 0;
-  let toldAt = Number.NEGATIVE_INFINITY;
+  let told = { percent: 0, at: Number.NEGATIVE_INFINITY };
 
-  async function* passOn(parts: AsyncIterable<Uint8Array>) {
-    for await (const part of parts) {
-      hash.update(part);
-      transferred += part.length;
-      if (transferred === total || performance.now() - toldAt >= BETWEEN_PROGRESS_MS) {
-        toldAt = performance.now();
-        tell({ percent: total > 0 ? (transferred / total) * 100 : 0, transferred, total });
+  async function* parts() {
+    try {
+      for await (const part of response.body ?? []) {
+        hash.update(part);
+        transferred += part.length;
+        const percent = total > 0 ? (transferred / total) * 100 : 0;
+        const now = performance.now();
+        if (percent - told.percent >= 1 || now - told.at >= BETWEEN_PROGRESS_MS) {
+          told = { percent, at: now };
+          tell({ percent, transferred, total });
+        }
+        yield part;
       }
-      yield part;
+    } catch (cause) {
+      throw new Error("The download of the new version broke off.", { cause });
     }
   }
 
-  const file = createWriteStream(path, { mode: 0o600 });
-  await pipeline(unbroken(response), passOn, file, { signal });
+  await pipeline(parts, createWriteStream(path, { mode: 0o600 }), { signal });
   return hash.digest("hex");
-}
-
-async function* unbroken({ body }: Response) {
-  try {
-    yield* body ?? [];
-  } catch (cause) {
-    throw new Error("The download of the new version broke off.", { cause });
-  }
 }
 
 /** Null when there is no such file. */

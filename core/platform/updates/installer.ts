@@ -1,9 +1,12 @@
 /** Hands a checked package to the program that installs it. Such a program comes with a packaged build. */
 import { spawn } from "node:child_process";
 
+/** How long it may take until it has taken over. */
+const TAKE_OVER_LIMIT_MS = 30_000;
+
 /**
  * The program gets the package, the process whose end it has to wait for, and whether it shall start the
- * application again afterwards. Resolves as soon as it runs.
+ * application again afterwards. It says a word once it has taken over; one that ends before has failed.
  */
 export function startInstaller(
   program: string | null,
@@ -16,13 +19,19 @@ export function startInstaller(
   const installer = spawn(
     isScript ? process.execPath : program,
     isScript ? [program, ...args] : args,
-    { detached: true, stdio: "ignore", windowsHide: true },
+    { detached: true, stdio: ["ignore", "pipe", "ignore"], windowsHide: true },
   );
-  installer.unref();
-  return new Promise((resolve, reject) => {
-    installer.once("spawn", resolve);
-    installer.once("error", (cause) =>
-      reject(new Error("The installer could not be started.", { cause })),
-    );
+  const limit = setTimeout(() => installer.kill(), TAKE_OVER_LIMIT_MS);
+  const takenOver = new Promise<void>((resolve, reject) => {
+    const fail = (cause?: unknown) =>
+      reject(new Error("The installer could not be started.", { cause }));
+    installer.stdout.once("data", () => resolve());
+    installer.once("error", fail);
+    installer.once("close", () => fail());
+  });
+  return takenOver.finally(() => {
+    clearTimeout(limit);
+    installer.stdout.destroy();
+    installer.unref();
   });
 }
