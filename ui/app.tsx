@@ -2,7 +2,8 @@
  * The one top-level component of the window: decides whether it shows the first run, the login or the
  * signed-in pages, and ends the session on the window's side.
  */
-import { Suspense, startTransition, useEffect, useRef, useState } from "react";
+import { Suspense, startTransition, useCallback, useEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { createHashRouter, RouterProvider, useLocation, useRoutes } from "react-router";
 import { securityService } from "./access/security-service";
 import { type Logout, type LogoutReason, useSessionTimeout } from "./access/session";
@@ -169,6 +170,12 @@ function useLogout(isSignedIn: boolean, onLoggedOut: (reason: LogoutReason | nul
   const closing = useRef<"session" | "application" | null>(null);
   const [isClosing, setClosing] = useState(false);
 
+  const closePage = useCallback(async () => {
+    // Covered first: after the last letter has been saved, none can be typed.
+    flushSync(() => setClosing(true));
+    await savePage();
+  }, []);
+
   // Not sooner: what was asked about the last session may be answered after its end.
   useEffect(() => {
     if (isSignedIn && closing.current === "session") closing.current = null;
@@ -178,17 +185,16 @@ function useLogout(isSignedIn: boolean, onLoggedOut: (reason: LogoutReason | nul
     () =>
       desktopBridge()?.events.app.onPreparingToQuit(() => {
         closing.current = "application";
-        setClosing(true);
-        void savePage();
+        void closePage();
       }),
-    [],
+    [closePage],
   );
 
   const endSession: Logout = async (reason = "manual") => {
     if (closing.current) return;
     closing.current = "session";
-    setClosing(true);
     try {
+      await closePage();
       await securityService.logout(reason === "cloud_update" ? "manual" : reason);
       onLoggedOut(reason);
     } catch (error) {
@@ -198,10 +204,8 @@ function useLogout(isSignedIn: boolean, onLoggedOut: (reason: LogoutReason | nul
     if (closing.current === "session") setClosing(false);
   };
 
-  const logout: Logout = async (reason = "manual") => {
-    if (reason === "manual") return leavePage(() => endSession(reason));
-    await savePage();
-    await endSession(reason);
-  };
+  // Somebody who isn't there can't be asked about what would be lost.
+  const logout: Logout = async (reason = "manual") =>
+    reason === "manual" ? leavePage(() => endSession(reason)) : endSession(reason);
   return { isClosing, logout };
 }

@@ -229,6 +229,5 @@ const titleLook = {
 const titleFieldLook = ({ palette }: Theme) => ({
   flex: 1,
   p: 0,
-  "& textarea": { outline: "none" },
-  "&.Mui-focused": { boxShadow: `0 1px ${palette.primary.main}` },
+  "&.Mui-focused": { outline: "none", boxShadow: `0 1px ${palette.primary.main}` },
 });

@@ -74,17 +74,19 @@ function Handle({ title, handle }: { title: string; handle?: NoteHandle }) {
       aria-label={`Move ${title}`}
       aria-description="Drag it, or use the arrow keys"
       onClick={(event) => event.stopPropagation()}
-      sx={handleLook}
+      sx={{ ...handleLook, cursor: "grab" }}
     >
       <MinimalistIcon name="grip-vertical" size="sm" />
     </IconButton>
   );
 }
 
-export function previewOf(body: string): string {
+function previewOf(body: string): string {
   const text = getNoteBodySearchText(body).trim();
   if (!text) return "–";
-  return text.length > PREVIEW_LENGTH ? `${text.slice(0, PREVIEW_LENGTH)}…` : text;
+  // Not in the middle of a pictograph, which is two in the computer's count.
+  const letters = [...text];
+  return letters.length > PREVIEW_LENGTH ? `${letters.slice(0, PREVIEW_LENGTH).join("")}…` : text;
 }
 
 /** Beside the row's content, which begins where that of the pinned one does. */
@@ -95,7 +97,6 @@ const handleLook = {
   height: "100%",
   p: 0,
   borderRadius: 0,
-  cursor: "grab",
 };
 
 const look = {

@@ -8,9 +8,9 @@ import type { Note } from "../../../common/records/notes";
 import { track } from "../../shell/analytics";
 import { notesService } from "./notes-service";
 
-export const AUTOSAVE_DEBOUNCE_MS = 600;
+const AUTOSAVE_DEBOUNCE_MS = 600;
 /** Anything shorter would only flicker. */
-export const MIN_SAVING_UI_MS = 500;
+const MIN_SAVING_UI_MS = 500;
 
 interface Text {
   title: string;
@@ -44,7 +44,7 @@ export function openNote(note?: Note) {
   let look = see();
 
   function see(): NoteLook {
-    return { ...text, status: statusOf(), problem, note };
+    return { ...text, status: statusOf(), problem: canBeSaved() ? problem : "", note };
   }
 
   function statusOf(): NoteLook["status"] {

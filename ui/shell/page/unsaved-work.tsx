@@ -29,10 +29,12 @@ export function leavePage(go: () => void): void {
   else go();
 }
 
-/** Where nobody can be asked. */
+/** Where nobody can be asked. Never rejects. */
 export async function savePage(): Promise<void> {
-  await open?.work.save();
+  await open?.work.save().catch(notSaved);
 }
+
+const notSaved = (error: unknown) => logger.error("The page could not be saved", error);
 
 /**
  * Answers the question whether to leave "this note", for the page to draw. `work` stays the same as
@@ -46,11 +48,7 @@ export function useUnsavedWork(called: string, work: UnsavedWork): ReactNode {
   // Of several ways out, the last one counts.
   const leave = useCallback(
     (go: () => void) =>
-      void latest.ask(
-        work.save(),
-        (isSaved) => (isSaved ? go() : setGo(() => go)),
-        (error) => logger.error("The page could not be saved", error),
-      ),
+      void latest.ask(work.save(), (isSaved) => (isSaved ? go() : setGo(() => go)), notSaved),
     [work, latest],
   );
 
