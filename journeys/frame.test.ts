@@ -67,7 +67,7 @@ test("a page that can't be loaded takes nothing else with it", async () => {
   await page.getByRole("menuitem", { name: "Settings" }).click();
   await page.getByText("This page can't be shown").waitFor();
   await page.getByRole("button", { name: "Insurance" }).click();
-  await page.getByRole("heading", { name: "Insurance" }).waitFor();
+  await page.getByRole("heading", { name: "Insurance", exact: true }).waitFor();
   await network.detach();
 });
 
