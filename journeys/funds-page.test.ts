@@ -81,6 +81,41 @@ test("a late answer doesn't take the place of a newer one", async () => {
   expect(await schemes.count()).toBe(1);
 });
 
+test("the holdings are looked at as before, once somebody is selected again", async () => {
+  await open();
+  await button("List View").click();
+  await button("Sort By").click();
+  await page.getByRole("menuitem", { name: "Name (A-Z)" }).click();
+  await button("Family Accounts (5/5)").click();
+  await button("Clear All").click();
+  await text("No accounts selected").waitFor();
+  for (const name of ["Vikram Rao", "Asha Rao"]) await page.getByRole("checkbox", { name }).check();
+  await page.keyboard.press("Escape");
+  await heading("Family Accounts (2)").waitFor();
+  const names = await page.getByRole("heading", { level: 3 }).allInnerTexts();
+  expect(names).toEqual(["Asha Rao", "Vikram Rao"]);
+});
+
+test("a month comes into view each time that it is opened", async () => {
+  await open();
+  await button("View Redemptions P&L").first().click();
+  const month = page.getByRole("button", { name: /^April 2024/ });
+  const transactions = page.getByRole("dialog").getByRole("heading", { name: /^Transactions for/ });
+  const isInView = () =>
+    transactions.evaluate((title) => {
+      const frame = title.closest(".MuiDialogContent-root")!.getBoundingClientRect();
+      return title.getBoundingClientRect().bottom <= frame.bottom;
+    });
+  for (const _ of ["first", "again"]) {
+    await month.click();
+    await expect.poll(isInView).toBe(true);
+    // Back up to the months.
+    await month.evaluate((it) => it.closest(".MuiDialogContent-root")!.scrollTo(0, 0));
+    await expect.poll(isInView).toBe(false);
+  }
+  await page.keyboard.press("Escape");
+});
+
 test("the keyboard goes from a slice to its card", async () => {
   await open();
   await page.getByRole("button", { name: /^Asha Rao, 46\.0%/ }).focus();

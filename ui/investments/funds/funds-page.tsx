@@ -6,7 +6,7 @@ import Skeleton from "@mui/material/Skeleton";
 import Typography from "@mui/material/Typography";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
-import type { FundViewType, MutualFundPortfolioSummary } from "../../../common/records/funds";
+import type { MutualFundPortfolioSummary } from "../../../common/records/funds";
 import { counted } from "../../../common/text";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { InsightHeaderPillButton } from "../../shell/charts/header-pill";
@@ -24,7 +24,7 @@ import { outdated } from "../page/use-reading";
 import { DeleteMutualFundsDataModal } from "./delete/delete-dialog";
 import { LinkMutualFundFoliosModal } from "./folio/link-folios-modal";
 import { useFolioDetail } from "./folio/use-folio-detail";
-import { HoldingsPanel } from "./holdings-panel";
+import { FIRST_LOOK, HoldingsPanel, type Look } from "./holdings-panel";
 import { ImportStatementModal } from "./import/import-statement-dialog";
 import { MetricGrid } from "./metrics";
 import { NavStatus } from "./nav-status";
@@ -38,9 +38,9 @@ const UNLINKED = ["NON_LINKED"];
 const ANALYTICS = "/assets/mutual-funds/analytics/overview";
 
 export function MutualFundsPageV2() {
-  const [view, setView] = useState<FundViewType>("Account");
+  const [look, setLook] = useState(FIRST_LOOK);
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
-  const portfolio = usePortfolio(view);
+  const portfolio = usePortfolio(look.view);
   const { selection, accountsState, summary, groups, reload } = portfolio;
   const { accounts, selected } = selection;
   const { openFolio, closeFolio, folioDialog } = useFolioDetail();
@@ -65,6 +65,10 @@ export function MutualFundsPageV2() {
     trackFunds("link_modal_opened", { source });
     setDialog(source === "page_header" ? "link" : "link-unlinked");
   }, []);
+  const changeLook = useCallback(
+    (change: Partial<Look>) => setLook((last) => ({ ...last, ...change })),
+    [],
+  );
   const linkFromCard = useCallback(() => openLink("account_card"), [openLink]);
 
   const body = () => {
@@ -117,8 +121,8 @@ export function MutualFundsPageV2() {
           />
         </Box>
         <HoldingsPanel
-          view={view}
-          onViewChange={setView}
+          look={look}
+          onLookChange={changeLook}
           shown={groups.data}
           isOutdated={groups.isOutdated}
           failure={groups.error ? failure : null}
@@ -136,7 +140,7 @@ export function MutualFundsPageV2() {
           Mutual Funds
         </Typography>
         <Box sx={tools}>
-          {hasData && <NavStatus {...portfolio} onRefreshed={reload} />}
+          <NavStatus {...portfolio} isShown={hasData} onRefreshed={reload} />
           {isDesktopShell() && accounts.length > 0 && (
             <MoreActions
               name="More mutual fund actions"

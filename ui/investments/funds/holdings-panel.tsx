@@ -2,14 +2,7 @@
 import Box from "@mui/material/Box";
 import Divider from "@mui/material/Divider";
 import Typography from "@mui/material/Typography";
-import {
-  type ComponentType,
-  memo,
-  type ReactNode,
-  useDeferredValue,
-  useMemo,
-  useState,
-} from "react";
+import { type ComponentType, memo, type ReactNode, useDeferredValue, useMemo } from "react";
 import type { FundViews, FundViewType, GroupFolio } from "../../../common/records/funds";
 import { logger } from "../../shell/bridge/logger";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
@@ -36,9 +29,22 @@ import type { ViewedGroups } from "./use-portfolio";
 /** How long a card that a chart led to is told so. */
 const TARGET_MS = 1500;
 
-interface HoldingsPanelProps {
+/** How the holdings are looked at. The page keeps it, whatever it shows in place of them meanwhile. */
+export interface Look {
   view: FundViewType;
-  onViewChange(view: FundViewType): void;
+  display: DisplayMode;
+  sortBy: SortBy;
+}
+
+export const FIRST_LOOK: Look = {
+  view: "Account",
+  display: "overview",
+  sortBy: "marketValue_desc",
+};
+
+interface HoldingsPanelProps {
+  look: Look;
+  onLookChange(change: Partial<Look>): void;
   /** As they were last read, perhaps for another view or selection. */
   shown: ViewedGroups | null;
   isOutdated: boolean;
@@ -50,9 +56,8 @@ interface HoldingsPanelProps {
 }
 
 export const HoldingsPanel = memo((props: HoldingsPanelProps) => {
-  const { view, onViewChange, shown, isOutdated, failure, ...cards } = props;
-  const [display, setDisplay] = useState<DisplayMode>("overview");
-  const [sortBy, setSortBy] = useState<SortBy>("marketValue_desc");
+  const { look, onLookChange, shown, isOutdated, failure, ...cards } = props;
+  const { view, display, sortBy } = look;
   const [target, setTarget] = useBriefly<string>(TARGET_MS);
   const sorted = useMemo(
     () => shown && { ...shown, groups: sortedGroups(shown.groups, sortBy) },
@@ -60,10 +65,10 @@ export const HoldingsPanel = memo((props: HoldingsPanelProps) => {
   );
   const toCard = useMemo(
     () => (part: { identifier: string }) => {
-      setDisplay("list");
+      onLookChange({ display: "list" });
       setTarget(part.identifier);
     },
-    [setTarget],
+    [onLookChange, setTarget],
   );
   return (
     <Box component="section" aria-label="Holdings" sx={[getContentCardSxNoHover, { p: 2 }]}>
@@ -72,7 +77,7 @@ export const HoldingsPanel = memo((props: HoldingsPanelProps) => {
           viewMode={view}
           onViewModeChange={(chosen) => {
             logger.debug("View mode changed to:", chosen);
-            onViewChange(chosen);
+            onLookChange({ view: chosen });
           }}
         />
         <DisplayToggle
@@ -80,7 +85,7 @@ export const HoldingsPanel = memo((props: HoldingsPanelProps) => {
           displayMode={display}
           onDisplayModeChange={(chosen) => {
             logger.debug("Display mode changed to:", chosen);
-            setDisplay(chosen);
+            onLookChange({ display: chosen });
             setTarget(null);
           }}
         />
@@ -93,7 +98,12 @@ export const HoldingsPanel = memo((props: HoldingsPanelProps) => {
               <Typography variant="h5" component="h2">
                 {VIEWS[sorted.view].title} ({sorted.groups.length})
               </Typography>
-              {display === "list" && <SortOptions sortBy={sortBy} onSortChange={setSortBy} />}
+              {display === "list" && (
+                <SortOptions
+                  sortBy={sortBy}
+                  onSortChange={(chosen) => onLookChange({ sortBy: chosen })}
+                />
+              )}
             </Box>
             {display === "overview" ? (
               <Chart {...sorted} onChartClick={toCard} />
@@ -175,8 +185,9 @@ function Cards<View extends FundViewType>(props: ViewedGroups<View> & CardSettin
   const { view, groups, targetCardId, ...settings } = props;
   const { Card, keyOf }: ViewTable<FundViews[View]> = VIEWS[view];
   const isTarget = (group: FundViews[View]) => String(keyOf(group)) === targetCardId;
-  // Nobody has to wait for hundreds of others before the first ones can be seen.
-  const atOnce = Math.max(FIRST_CARDS, groups.findIndex(isTarget) + 1);
+  // Nobody has to wait for hundreds of others before the first ones, or the one that is meant and
+  // those below it, can be seen.
+  const atOnce = groups.findIndex(isTarget) + 1 + FIRST_CARDS;
   const drawn = useDeferredValue(groups, groups.slice(0, atOnce));
   return drawn.map((group) => (
     <Card

@@ -9,11 +9,13 @@ import { mutualFundsService } from "./funds-service";
 interface NavStatusProps {
   navDate?: string | null;
   updatedAt?: string | null;
+  /** A refresh goes on while there is nothing to date. */
+  isShown: boolean;
   /** Reads everything anew after the NAVs were refreshed. */
   onRefreshed(): Promise<void>;
 }
 
-export function NavStatus({ navDate, updatedAt, onRefreshed }: NavStatusProps) {
+export function NavStatus({ navDate, updatedAt, isShown, onRefreshed }: NavStatusProps) {
   const [isRefreshing, setRefreshing] = useState(false);
   const { showSnackbar } = useSnackbar();
   const fail = (message?: string) => showSnackbar(message || "Failed to refresh NAVs", "error");
@@ -31,6 +33,7 @@ export function NavStatus({ navDate, updatedAt, onRefreshed }: NavStatusProps) {
       setRefreshing(false);
     }
   };
+  if (!isShown) return null;
   return (
     <PriceStatus
       label="NAV as of"

@@ -76,5 +76,8 @@ const line = {
   display: "flex",
   alignItems: "center",
   gap: 0.5,
+  // The arrow alone tells the sign to whoever doesn't see the colour.
+  whiteSpace: "nowrap",
+  "& svg": { flexShrink: 0 },
   fontVariantNumeric: "tabular-nums",
 };

@@ -122,6 +122,7 @@ const table = {
   minWidth: 520,
   fontVariantNumeric: "tabular-nums",
   "& th, & td": { px: 1 },
+  "& td": { overflowWrap: "anywhere" },
   // In line with the card's text.
   "& tr > :first-of-type": { pl: 2.5 },
   "& tr > :last-child": { pr: 2.5 },

@@ -23,19 +23,22 @@ import { gainColor } from "../metrics";
 
 interface MonthTransactionsProps {
   month: RealizedMonth;
+  /** Another one each time that a month is opened, also the same month again. */
+  opening: unknown;
   onViewFolio(folio: KnownFolio): void;
   onClose(): void;
 }
 
-export function MonthTransactions({ month, onViewFolio, onClose }: MonthTransactionsProps) {
+export function MonthTransactions(props: MonthTransactionsProps) {
+  const { month, opening, onViewFolio, onClose } = props;
   const { transactions, isNotApplicable } = month;
-  const { shown, pager } = usePages(transactions, { sizes: [10, 20, 50], anewWith: [month.month] });
+  const { shown, pager } = usePages(transactions, { sizes: [10, 20, 50], anewWith: [opening] });
   const place = useRef<HTMLDivElement>(null);
   const titleId = useId();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each month that is opened comes into view
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever is opened comes into view
   useEffect(() => {
     place.current?.scrollIntoView({ behavior: "smooth", block: "start" });
-  }, [month.month]);
+  }, [opening]);
 
   return (
     <Box component="section" ref={place} aria-labelledby={titleId}>

@@ -34,11 +34,11 @@ export function RealizedPAndLPanel(props: RealizedPAndLPanelProps) {
   const { result, problem, isLoading, load, fail } = useRealized(folioIds);
   const { openFolio, folioDialog } = useFolioDetail(() => fail("Failed to load folio details"));
   const [view, setView] = useState<RealizedView>("realizedPAndL");
-  const [openMonth, setOpenMonth] = useState<string | null>(null);
+  const [openMonth, setOpenMonth] = useState<{ month: string } | null>(null);
   const years = result?.financialYearBreakdown ?? [];
   const month = years
     .flatMap(({ monthlyBreakdown }) => monthlyBreakdown)
-    .find((each) => each.month === openMonth && each.transactions.length > 0);
+    .find((each) => each.month === openMonth?.month && each.transactions.length > 0);
   const opener = useRef<Element>(null);
   const id = useId();
 
@@ -94,12 +94,13 @@ export function RealizedPAndLPanel(props: RealizedPAndLPanelProps) {
         onOpenMonth={(chosen) => {
           trackFunds("redemptions_month_clicked");
           opener.current = document.activeElement;
-          setOpenMonth(chosen.month);
+          setOpenMonth({ month: chosen.month });
         }}
       />
       {month && (
         <MonthTransactions
           month={month}
+          opening={openMonth}
           onViewFolio={(folio) => open(folio, "transaction_table")}
           onClose={() => {
             setOpenMonth(null);
