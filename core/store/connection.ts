@@ -25,6 +25,9 @@ export function openFile(
   return new Database(path, { readonly, fileMustExist: mustExist });
 }
 
+/** The most that the open vault takes of the memory; a small one takes as much as it is large. */
+const CACHE_KB = 64 * 1024;
+
 /** Opens a plain image in memory. */
 export function openImage(image: Buffer): Connection {
   const connection = new Database(image);
@@ -49,6 +52,8 @@ export function configureEncryption(
   connection.pragma("foreign_keys = ON");
   keepOffDisk(connection);
   if (readonly) return;
+  // A large vault fits as well: what is read again needn't be deciphered again.
+  connection.pragma(`cache_size = -${CACHE_KB}`);
   connection.pragma("journal_mode = WAL");
   // Every commit reaches the disk before it is reported: a power cut takes nothing back.
   connection.pragma("synchronous = FULL");

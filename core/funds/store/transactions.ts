@@ -32,6 +32,12 @@ const SORT_KEYS: Record<NonNullable<TransactionQuery["sortBy"]>, string> = {
   nav: "t.nav",
   units: "t.units",
 };
+/** Joined so that the database leaves out whatever a query doesn't mention. */
+const NAMED_TRANSACTIONS = `mutual_fund_transactions t
+  LEFT JOIN mutual_fund_folios f ON f.id = t.folio_id
+  LEFT JOIN mutual_fund_schemes s ON s.isin = t.isin
+  LEFT JOIN mutual_fund_folio_profiles o ON o.folio_id = t.folio_id
+  LEFT JOIN profiles p ON p.id = o.profile_id`;
 const LONGEST_PAGE = 100;
 
 export class TransactionRepository extends BaseRepository {
@@ -81,7 +87,8 @@ export class TransactionRepository extends BaseRepository {
       dateFrom: dateFrom || null,
       dateTo: dateTo || null,
     };
-    const inFoliosAndTime = `t.folio_id IN (SELECT value FROM json_each(@folioIds))
+    // The "+" keeps the index out: the rows of many folios are read quicker as they lie in the file.
+    const inFoliosAndTime = `+t.folio_id IN (SELECT value FROM json_each(@folioIds))
       AND (@dateFrom IS NULL OR t.date >= @dateFrom) AND (@dateTo IS NULL OR t.date <= @dateTo)`;
     const availableTypes = this.all<RecentTransactionsResult["availableTypes"][number]>(
       `SELECT t.type, COUNT(*) AS count FROM mutual_fund_transactions t WHERE ${inFoliosAndTime}
@@ -95,20 +102,20 @@ export class TransactionRepository extends BaseRepository {
     const limit = Math.min(Math.max(Math.trunc(pageSize), 1), LONGEST_PAGE);
     const sortBy = query.sortBy && Object.hasOwn(SORT_KEYS, query.sortBy) ? query.sortBy : "date";
     const direction = query.sortDir === "asc" ? "ASC" : "DESC";
+    const order = `ORDER BY ${SORT_KEYS[sortBy]} ${direction}, t.date DESC, t.id DESC`;
+    // Names are only looked up for the rows of the page, or where they decide about the order.
     const rows = this.all<RecentTransaction>(
       `SELECT t.id, t.date, t.type, COALESCE(t.description, '') AS description,
          COALESCE(t.amount, 0) AS amount, COALESCE(t.units, 0) AS units, COALESCE(t.nav, 0) AS nav,
          t.folio_id AS folioId, f.folio_number AS folioNumber, s.name AS schemeName,
          p.name AS profileName
-       FROM mutual_fund_transactions t
-       JOIN mutual_fund_folios f ON f.id = t.folio_id
-       JOIN mutual_fund_schemes s ON s.isin = t.isin
-       LEFT JOIN mutual_fund_folio_profiles o ON o.folio_id = t.folio_id
-       LEFT JOIN profiles p ON p.id = o.profile_id
-       WHERE ${inFoliosAndTime}
-         AND (@types = '[]' OR t.type IN (SELECT value FROM json_each(@types)))
-       ORDER BY ${SORT_KEYS[sortBy]} ${direction}, t.date DESC, t.id DESC
-       LIMIT @limit OFFSET @offset`,
+       FROM ${NAMED_TRANSACTIONS}
+       WHERE t.id IN (
+         SELECT t.id FROM ${NAMED_TRANSACTIONS}
+         WHERE ${inFoliosAndTime}
+           AND (@types = '[]' OR t.type IN (SELECT value FROM json_each(@types)))
+         ${order} LIMIT @limit OFFSET @offset)
+       ${order}`,
       { ...values, limit, offset: Math.max(0, Math.trunc(page)) * limit },
     );
     return { rows, totalCount, availableTypes };
