@@ -3,8 +3,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { launch } from "../../journeys/app";
-import { longStatement } from "../../standins/statements/small-statement";
-import type { SampleStatement } from "../../standins/statements/statement";
+import { wideStatement } from "../../standins/statements/small-statement";
 import { drawStatement } from "../../standins/statements/statement-pdf";
 import { type Measurement, median } from "../measurement";
 
@@ -16,7 +15,7 @@ export async function measure(): Promise<Measurement[]> {
   const app = await launch({ vault: "new" });
   try {
     const path = join(app.dataFolder, "statement.pdf");
-    writeFileSync(path, await drawStatement(largeStatement(), "x1"));
+    writeFileSync(path, await drawStatement(wideStatement(SCHEMES, TRANSACTIONS), "x1"));
     const answer = await app.call<{ success: boolean }>(
       "file.processStatement",
       await app.pick(path),
@@ -79,21 +78,4 @@ interface Bridge {
       };
     };
   };
-}
-
-function largeStatement(): SampleStatement {
-  const statement = longStatement(Math.ceil(TRANSACTIONS / SCHEMES));
-  const folio = statement.folios[0]!;
-  const folios = Array.from({ length: SCHEMES }, (_, index) => {
-    const number = String(index + 1).padStart(3, "0");
-    return {
-      ...folio,
-      folioNumber: `1234${number}/89`,
-      schemeCode: `A${number}`,
-      schemeName: `Alpha ${number} Cap Fund - Direct Plan`,
-      isin: `INF000A0${number}1`,
-      nav: { ...folio.nav, value: 10 + (index % 40) },
-    };
-  });
-  return { ...statement, folios };
 }

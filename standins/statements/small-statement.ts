@@ -42,6 +42,24 @@ export function longStatement(transactionCount: number): SampleStatement {
   return { ...statement, folios: [{ ...statement.folios[0]!, transactions }] };
 }
 
+/** As many folios, each of a scheme of its own, which share the transactions. */
+export function wideStatement(schemeCount: number, transactionCount: number): SampleStatement {
+  const statement = longStatement(Math.ceil(transactionCount / schemeCount));
+  const folio = statement.folios[0]!;
+  const folios = Array.from({ length: schemeCount }, (_, index) => {
+    const number = String(index + 1).padStart(3, "0");
+    return {
+      ...folio,
+      folioNumber: `1234${number}/89`,
+      schemeCode: `A${number}`,
+      schemeName: `Alpha ${number} Cap Fund - Direct Plan`,
+      isin: `INF000A0${number}1`,
+      nav: { ...folio.nav, value: 10 + (index % 40) },
+    };
+  });
+  return { ...statement, folios };
+}
+
 export function trade(
   date: string,
   description: string,

@@ -35,5 +35,9 @@ export function Figures<Data>({ of, failure, children }: FiguresProps<Data>) {
       </Box>
     );
   }
-  return <Box sx={isOutdated ? outdated : undefined}>{children(data)}</Box>;
+  return (
+    <Box aria-busy={isOutdated} sx={isOutdated ? outdated : undefined}>
+      {children(data)}
+    </Box>
+  );
 }

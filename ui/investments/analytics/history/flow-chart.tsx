@@ -192,11 +192,11 @@ function Bars({ column, x, width, scale }: BarsProps) {
     });
   return (
     <>
-      <rect {...place} y={zero - up} height={up + down} fill="transparent" />
       <g>
         {draw(column.above, (before, height) => zero - before - height)}
         {draw(column.below, (before) => zero + before)}
       </g>
+      <rect {...place} y={zero - up} height={up + down} fill="transparent" />
     </>
   );
 }

@@ -175,5 +175,7 @@ const controls = {
   alignItems: "center",
   justifyContent: "space-between",
   gap: 1,
+  // The filter's label stands on its upper edge.
+  pt: 1,
   mb: 1.5,
 };
