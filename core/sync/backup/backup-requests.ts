@@ -1,7 +1,7 @@
 /** What the window asks about the backups and their drives. */
 
 import { logger } from "../../app/log";
-import type { Feature, RequestHandlers } from "../../app/requests";
+import type { Feature } from "../../app/requests";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { BackupStatusService } from "./backup-status";
 import {
@@ -11,7 +11,7 @@ import {
   removeBackupDrive,
 } from "./drive-maintenance";
 
-export const backupRequests: RequestHandlers<"backup"> = {
+export const backupRequests = {
   getSyncStatus: () =>
     loggingFailure("Error getting sync status:", () =>
       BackupStatusService.getInstance().getOverallSyncStatus(),
@@ -55,7 +55,7 @@ export const backupRequests: RequestHandlers<"backup"> = {
         error: message || "Unknown error",
       }),
     ),
-};
+} satisfies Feature["requests"]["backup"];
 
 export const backup: Feature = { requests: { backup: backupRequests } };
 

@@ -1,6 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { BLOCKED } from "../../app/requests";
+import { ManualClock } from "../../platform/clock";
+import { platform, usePlatform } from "../../platform/platform";
+import { OSKeystoreService } from "../../security/key-ring-store";
+import { SessionManager } from "../../security/session";
 import type { DatabaseService } from "../../store/database";
 import { openTestVault } from "../../store/test-vault";
+import { AppModeService } from "../app-mode";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
@@ -79,9 +85,12 @@ it("a row changes only in the columns that are given", () => {
 
 describe("adding a drive", () => {
   const signIn = vi.fn();
+  const canWrite = vi.fn();
   beforeEach(() => {
     signIn.mockReset();
     vi.spyOn(EmailSignInService.getInstance(), "registerEmail").mockImplementation(signIn);
+    canWrite.mockReset().mockReturnValue(true);
+    vi.spyOn(AppModeService.getInstance(), "canWrite").mockImplementation(canWrite);
   });
 
   it("turns a known contact into a connected drive and keeps its name", async () => {
@@ -103,5 +112,34 @@ describe("adding a drive", () => {
   ])("%o answers a sentence", async (request, message) => {
     signIn.mockResolvedValue({ success: false, error: message });
     expect(await status.addBackupDrive(request)).toEqual({ status: "error", message });
+  });
+
+  it("adds none when another computer has taken over meanwhile, and keeps no tokens", async () => {
+    const forget = vi.spyOn(OSKeystoreService.getInstance(), "deleteEncryptedOAuthData");
+    forget.mockResolvedValue(true);
+    signIn.mockImplementation(async () => {
+      canWrite.mockReturnValue(false);
+      return { success: true, email: "meera@example.com" };
+    });
+    expect(await status.addBackupDrive({ provider: "gmail" })).toEqual(BLOCKED);
+    expect(emails.getEmail("meera@example.com")).toBeFalsy();
+    expect(forget).toHaveBeenCalledWith("meera@example.com");
+  });
+
+  it("lets nobody idle out who signs in at Google meanwhile", async () => {
+    const clock = new ManualClock(Date.now());
+    usePlatform({ ...platform(), clock });
+    const session = SessionManager.getInstance();
+    session.createSession();
+    session.setSessionTimeout(5);
+    signIn.mockImplementation(async () => {
+      await clock.advance(110_000);
+      return { success: false, error: "" };
+    });
+    await status.addBackupDrive({ provider: "gmail" });
+    expect(session.isSessionActive()).toBe(true);
+    await clock.advance(5000);
+    expect(session.isSessionActive()).toBe(false);
+    session.setSessionTimeout(600);
   });
 });

@@ -11,10 +11,13 @@ import {
 } from "../../../common/records/backup";
 import { StorageProviderRegistry } from "../../../common/sign-in";
 import { logger } from "../../app/log";
+import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
+import { OSKeystoreService } from "../../security/key-ring-store";
+import { staySignedInDuring } from "../../security/stay-signed-in";
 import { BaseRepository } from "../../store/base-repository";
 import type { Connection } from "../../store/connection";
 import { DatabaseService } from "../../store/database";
-import { AppModeService } from "../app-mode";
+import { AppModeService, checkWriteAllowed } from "../app-mode";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
@@ -214,23 +217,27 @@ export class BackupStatusService {
   }: {
     provider?: string;
     cancellationId?: string;
-  } = {}): Promise<AddDriveResult> {
+  } = {}): Promise<AddDriveResult | Blocked> {
     const provider = given?.trim().toLowerCase();
     if (!provider) return refusal("Please choose a provider to continue.");
     if (!StorageProviderRegistry.isProviderSupported(provider)) {
       return refusal("Provider is not supported for backup.");
     }
     try {
-      const signIn = await EmailSignInService.getInstance().registerEmail(
-        provider,
-        "identity_drive",
-        cancellationId,
+      const signIn = await staySignedInDuring(() =>
+        EmailSignInService.getInstance().registerEmail(provider, "identity_drive", cancellationId),
       );
       if (!signIn.success) {
         return refusal(signIn.error || "Failed to connect the email provider. Please try again.");
       }
       const address = signIn.email.trim().toLowerCase();
       const known = this.emails.getEmail(address);
+      // Another computer may have taken over since; its data would be lost.
+      if (!checkWriteAllowed(askingWindow())) {
+        if (!known?.provider_connected)
+          await OSKeystoreService.getInstance().deleteEncryptedOAuthData(address);
+        return BLOCKED;
+      }
       if (known) this.emails.updateProviderConnection(known.id, provider, true, true);
       else this.emails.createOrUpdateEmail(address, signIn.name, provider, true, true);
       return { status: "success", message: `${address} successfully added.`, email: address };

@@ -23,6 +23,7 @@ import { logger } from "../../app/log";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
+import { staySignedInDuring } from "../../security/stay-signed-in";
 import { DatabaseService } from "../../store/database";
 import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
@@ -158,11 +159,13 @@ export async function reconnectDrive(emailId: number): Promise<ReconnectResult> 
 }
 
 async function signInAndBackUp(account: EmailAccountRecord): Promise<ReconnectResult> {
-  const signIn = await EmailSignInService.getInstance().registerEmail(
-    account.provider,
-    "identity_drive",
-    randomUUID(),
-    { targetEmail: account.email },
+  const signIn = await staySignedInDuring(() =>
+    EmailSignInService.getInstance().registerEmail(
+      account.provider,
+      "identity_drive",
+      randomUUID(),
+      { targetEmail: account.email },
+    ),
   );
   if (!signIn.success) return { success: false, error: signIn.error };
   const tasks = BackgroundTaskManager.getInstance();

@@ -5,6 +5,8 @@ import CircularProgress from "@mui/material/CircularProgress";
 import { alpha, type Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
+import type { ReactNode } from "react";
+import type { SignInProviderInfo } from "../../../common/sign-in";
 import { BRANDING_ASSETS } from "../../shell/branding";
 import { useFocusAfter } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
@@ -19,23 +21,57 @@ interface GoogleSignInButtonProps {
 
 export function GoogleSignInButton({ google, disabled, onClick }: GoogleSignInButtonProps) {
   const { provider, providerError, isSigningIn, progress, cancel } = google;
+  return (
+    <SignInButton
+      provider={providerError ? null : provider}
+      isSigningIn={isSigningIn}
+      disabled={disabled}
+      onClick={onClick}
+      onCancel={cancel}
+    >
+      {isSigningIn ? progress : "Sign in with Google"}
+    </SignInButton>
+  );
+}
+
+interface SignInButtonProps {
+  /** Without one there is nothing to press. */
+  provider: SignInProviderInfo | null | undefined;
+  isSigningIn: boolean;
+  disabled?: boolean;
+  onClick(): void;
+  /** Absent while the sign-in can't be called off. */
+  onCancel?: () => void;
+  /** "Cancel" stands below the button, not beside it. */
+  isNarrow?: boolean;
+  children: ReactNode;
+}
+
+/** Leads to the provider's own page, and back from there by "Cancel". */
+export function SignInButton(props: SignInButtonProps) {
+  const { provider, isSigningIn, disabled, onClick, onCancel, isNarrow, children } = props;
   const signInAgain = useFocusAfter<HTMLButtonElement>(isSigningIn);
   return (
-    <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "center", gap: 2 }}>
+    <Box sx={isNarrow ? below : beside}>
       <Button
         ref={signInAgain}
         variant="outlined"
         size="large"
-        disabled={disabled || isSigningIn || provider === undefined || Boolean(providerError)}
+        disabled={disabled || isSigningIn || !provider}
         onClick={onClick}
-        startIcon={provider && !providerError && <ProviderLogo provider={provider} />}
+        startIcon={provider && <ProviderLogo provider={provider} />}
         endIcon={isSigningIn && <CircularProgress size={16} color="inherit" />}
         sx={[signInButton, isSigningIn && signingInButton]}
       >
-        {isSigningIn ? progress : "Sign in with Google"}
+        {children}
       </Button>
       {isSigningIn && (
-        <Button variant="text" disabled={!cancel} onClick={cancel}>
+        <Button
+          variant="text"
+          size={isNarrow ? "small" : "medium"}
+          disabled={!onCancel}
+          onClick={onCancel}
+        >
           Cancel
         </Button>
       )}
@@ -75,6 +111,9 @@ export function DrivePermission({ reason }: { reason: string }) {
     </>
   );
 }
+
+const beside = { display: "flex", flexWrap: "wrap", alignItems: "center", gap: 2 };
+const below = { display: "grid", justifyItems: "start", gap: 1 };
 
 const signInButton = { minWidth: 264, fontVariantNumeric: "tabular-nums" };
 

@@ -1,6 +1,36 @@
-/** Versions, and the way to support (to come). */
-import { FutureSection } from "./future-section";
+/** Which version this is, and the way to whoever can help with it. */
+import Divider from "@mui/material/Divider";
+import Link from "@mui/material/Link";
+import Typography from "@mui/material/Typography";
+import { APP_CONFIG } from "../../shell/app-config";
+import { openContactSupport } from "../../shell/links";
+import type { Versions } from "./categories";
 
-export function AboutSection() {
-  return <FutureSection title="About Zelvanti" icon="info" />;
+const { APP_NAME, DESCRIPTION } = APP_CONFIG.BRANDING;
+
+export function AboutSection({ appVersion, dbSchemaVersion }: Versions) {
+  return (
+    <section>
+      <Typography variant="h3" component="h2">
+        About {APP_NAME}
+      </Typography>
+      <Divider sx={{ my: 3 }} />
+      <Typography>App version: {appVersion || "…"}</Typography>
+      <Typography>DB schema version: {dbSchemaVersion ?? "—"}</Typography>
+      <Typography variant="body2" sx={{ mt: 2 }}>
+        {DESCRIPTION}
+      </Typography>
+      <Typography variant="body2" sx={{ mt: 2 }}>
+        Need help?{" "}
+        <Link
+          component="button"
+          underline="hover"
+          onClick={() => openContactSupport({ source: "settings_about" })}
+          sx={{ verticalAlign: "baseline" }}
+        >
+          Contact support
+        </Link>
+      </Typography>
+    </section>
+  );
 }

@@ -2,6 +2,7 @@
 import type { ComponentType } from "react";
 import { UpdatesSection } from "../updates/updates-section";
 import { AboutSection } from "./about-section";
+import type { AutoLock } from "./auto-lock";
 import { DataSection } from "./data-section";
 import { DevicesSection } from "./devices-section";
 import { SecuritySection } from "./security-section";
@@ -13,11 +14,16 @@ export interface Versions {
   dbSchemaVersion: number | null;
 }
 
+/** What outlasts a look at another section. */
+export interface SectionProps extends Versions {
+  autoLock: AutoLock;
+}
+
 interface Category {
   id: string;
   label: string;
   isDesktopOnly?: true;
-  Section: ComponentType<Versions>;
+  Section: ComponentType<SectionProps>;
 }
 
 export const CATEGORIES: Category[] = [

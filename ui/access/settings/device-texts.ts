@@ -27,7 +27,9 @@ export function platformIconName(platform: string): IconName {
   return /^ipad$|tablet/.test(name) ? "tablet" : "monitor";
 }
 
-export function formatLastSynced(time: string): string {
+/** Nothing for what has never been synced. */
+export function formatLastSynced(time: string | null): string {
+  if (time === null) return "Never synced";
   return readMoment(time) ? `Last synced ${formatTimeAgo(time)}` : "Last synced: unknown";
 }
 

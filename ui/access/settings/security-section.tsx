@@ -1,6 +1,45 @@
-/** After which time the vault locks itself (to come). */
-import { FutureSection } from "./future-section";
+/** After how long without anybody there the vault locks itself. */
+import Alert from "@mui/material/Alert";
+import Divider from "@mui/material/Divider";
+import Typography from "@mui/material/Typography";
+import { APP_CONFIG } from "../../shell/app-config";
+import { ChoiceField } from "../../shell/fields/form-field";
+import type { AutoLock } from "./auto-lock";
 
-export function SecuritySection() {
-  return <FutureSection title="Security" icon="shield" />;
+const CHOICES = APP_CONFIG.TIMEOUT_OPTIONS.map(({ value, label }) => ({
+  value: String(value),
+  label,
+}));
+
+export function SecuritySection({ autoLock }: { autoLock: AutoLock }) {
+  const { currentTimeout, isLoading, error, success, onTimeoutChange } = autoLock;
+  return (
+    <section>
+      <Typography variant="h3" component="h2">
+        Security
+      </Typography>
+      <Divider sx={{ my: 3 }} />
+      <ChoiceField
+        label="Auto-lock Timeout"
+        choices={CHOICES}
+        value={String(currentTimeout)}
+        disabled={isLoading}
+        onChange={(seconds) => onTimeoutChange(Number(seconds))}
+        sx={{ maxWidth: 320 }}
+      />
+      <Typography variant="body2" sx={{ mt: 1.5 }}>
+        Choose how long the app should wait before automatically locking after inactivity.
+      </Typography>
+      {error && (
+        <Alert severity="error" sx={{ mt: 2 }}>
+          {error}
+        </Alert>
+      )}
+      {success && (
+        <Alert severity="success" sx={{ mt: 2 }}>
+          {success}
+        </Alert>
+      )}
+    </section>
+  );
 }

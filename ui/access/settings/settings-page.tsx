@@ -12,6 +12,7 @@ import { getAppVersion, getDbSchemaVersion } from "../../shell/bridge/readers";
 import { WHEN_ENLARGED } from "../../shell/frame/layout";
 import { PageContainer } from "../../shell/page/page-container";
 import { selectedEntry } from "../../shell/theme/selected-entry";
+import { useAutoLock } from "./auto-lock";
 import { CATEGORIES, type Versions } from "./categories";
 
 const SETTINGS_LEFT_PANEL_WIDTH = 160;
@@ -23,10 +24,9 @@ export function SettingsPage() {
 }
 
 function Settings({ initialCategory }: { initialCategory?: string }) {
-  const [selected, select] = useState(
-    initialCategory ?? (isDesktopShell() ? "devices" : "security"),
-  );
+  const [selected, select] = useState(initialCategory ?? (isDesktopShell() ? "data" : "security"));
   const versions = useVersions();
+  const autoLock = useAutoLock();
   const categories = CATEGORIES.filter(({ isDesktopOnly }) => !isDesktopOnly || isDesktopShell());
   const shown = categories.find(({ id }) => id === selected);
   return (
@@ -48,7 +48,9 @@ function Settings({ initialCategory }: { initialCategory?: string }) {
           ))}
         </Box>
         <Divider orientation="vertical" flexItem sx={{ [WHEN_ENLARGED]: { display: "none" } }} />
-        <Box sx={{ flex: 1, minWidth: 0 }}>{shown && <shown.Section {...versions} />}</Box>
+        <Box sx={{ flex: 1, minWidth: 0 }}>
+          {shown && <shown.Section {...versions} autoLock={autoLock} />}
+        </Box>
       </Box>
     </PageContainer>
   );

@@ -72,7 +72,7 @@ export const backupStatusService = {
   },
 };
 
-function backupGroup(): BridgeApi["backup"] {
+export function backupGroup(): BridgeApi["backup"] {
   const group = desktopBridge()?.api.backup;
   if (!group) throw new Error(UNAVAILABLE);
   return group;

@@ -14,6 +14,7 @@ import { trackFamilySharingDriveMenuOpened } from "../../shell/status/family-sha
 export interface DriveActions {
   reconnect(): void;
   forceSync(): void;
+  viewFiles(): void;
   remove(): void;
 }
 
@@ -38,6 +39,7 @@ export function DriveMenu({ drive, actions, isForcing }: DriveMenuProps) {
           aria-label={`More actions for ${drive.email}`}
           aria-haspopup="menu"
           onClick={(event) => {
+            event.stopPropagation();
             trackFamilySharingDriveMenuOpened();
             setAnchor(event.currentTarget);
           }}
@@ -49,6 +51,8 @@ export function DriveMenu({ drive, actions, isForcing }: DriveMenuProps) {
         open={Boolean(anchor)}
         anchorEl={anchor}
         onClose={() => setAnchor(null)}
+        // The card behind it opens with a click.
+        onClick={(event) => event.stopPropagation()}
         anchorOrigin={{ vertical: "bottom", horizontal: "right" }}
         transformOrigin={{ vertical: "top", horizontal: "right" }}
         sx={{ zIndex: LAYOUT_CONFIG.zIndex.menu }}
@@ -74,6 +78,12 @@ export function DriveMenu({ drive, actions, isForcing }: DriveMenuProps) {
             {drive.status === "syncing" ? "Syncing..." : "Force Sync"}
           </MenuItem>
         </Tooltip>
+        <MenuItem onClick={run(actions.viewFiles)}>
+          <ListItemIcon>
+            <MinimalistIcon name="file-text" size="sm" />
+          </ListItemIcon>
+          View Files
+        </MenuItem>
         <Divider />
         <Tooltip
           describeChild

@@ -1,5 +1,5 @@
 /** How one drive of the family stands there in the dialogs: whose it is, and how its backup is doing. */
-import Box from "@mui/material/Box";
+import Box, { type BoxProps } from "@mui/material/Box";
 import Chip from "@mui/material/Chip";
 import { alpha, useTheme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
@@ -14,23 +14,35 @@ import {
 } from "../../shell/status/backup-status";
 import { ProviderLogo } from "./provider-logo";
 
+interface DriveBadgeProps extends BoxProps {
+  provider: string;
+  size?: number;
+}
+
+export function DriveBadge({ provider, size = 28, ...box }: DriveBadgeProps) {
+  return (
+    <Box
+      {...box}
+      sx={({ palette }) => ({
+        flexShrink: 0,
+        width: size,
+        height: size,
+        display: "grid",
+        placeItems: "center",
+        borderRadius: "50%",
+        backgroundColor: alpha(palette.success.main, 0.12),
+      })}
+    >
+      <ProviderLogo provider={provider} size={16} />
+    </Box>
+  );
+}
+
 export function DriveOwner({ drive }: { drive: DriveSyncEntry }) {
   return (
     <Box sx={{ display: "flex", alignItems: "center", gap: 1.5, minWidth: 0 }}>
       <Tooltip title="Drive Connected">
-        <Box
-          sx={({ palette }) => ({
-            flexShrink: 0,
-            width: 28,
-            height: 28,
-            display: "grid",
-            placeItems: "center",
-            borderRadius: "50%",
-            backgroundColor: alpha(palette.success.main, 0.12),
-          })}
-        >
-          <ProviderLogo provider={drive.provider} size={16} />
-        </Box>
+        <DriveBadge provider={drive.provider} />
       </Tooltip>
       <Typography
         sx={{

@@ -8,23 +8,25 @@ import Link from "@mui/material/Link";
 import Typography from "@mui/material/Typography";
 import { useCallback, useEffect, useRef, useState } from "react";
 import type { DriveSyncEntry, StorageQuota, SyncStatus } from "../../../common/records/backup";
-import { APP_CONFIG } from "../../shell/app-config";
 import { desktopBridge, isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { formatTimeAgo } from "../../shell/formats/dates";
 import { MinimalistIcon } from "../../shell/icons";
-import { openZelvantiWeb } from "../../shell/links";
-import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { getContentCardClickableSx } from "../../shell/page/content-card";
 import {
+  trackFamilySharingAddDriveOpened,
   trackFamilySharingDriveAction,
-  trackFamilySharingZelvantiWebClicked,
+  trackFamilySharingDriveFilesOpened,
 } from "../../shell/status/family-sharing-events";
+import { AddDriveDialog } from "./add-drive-dialog";
 import { backupStatusService } from "./backup-status-service";
+import { DriveMetadataModal } from "./drive-files-dialog";
 import { type DriveActions, DriveMenu } from "./drive-menu";
 import { DriveOwner, DriveStatusLine } from "./drive-status";
 import { DriveStorage } from "./drive-storage";
 import { RemoveDriveDialog } from "./remove-drive-dialog";
 import { useReconnect } from "./use-reconnect";
+import { LocalFirstNote } from "./web-links";
 
 interface BackupStatusModalProps {
   open: boolean;
@@ -35,11 +37,18 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
   const { status, refresh, isForcing, forceSync } = useDrives(open);
   const reconnect = useReconnect("BackupStatusModal");
   const [toRemove, setToRemove] = useState<DriveSyncEntry | null>(null);
+  const [isAdding, setAdding] = useState(false);
+  const [opened, setOpened] = useState<DriveSyncEntry | null>(null);
+  const rowsPerPage = useState(10);
   const drives = status?.emails ?? [];
   const quotas = useStorageQuotas(open, drives);
   const { cards, focusAfterRemoval } = useFocusAfterRemoval(drives.length);
   if (!isDesktopShell()) return null;
 
+  const openFiles = (drive: DriveSyncEntry, source: "menu" | "card_click") => {
+    trackFamilySharingDriveFilesOpened(source);
+    setOpened(drive);
+  };
   const actionsFor = (drive: DriveSyncEntry): DriveActions => ({
     reconnect() {
       trackFamilySharingDriveAction("reconnect");
@@ -48,6 +57,10 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
     forceSync() {
       trackFamilySharingDriveAction("force_sync");
       forceSync(drive.emailId);
+    },
+    viewFiles() {
+      trackFamilySharingDriveAction("view_files");
+      openFiles(drive, "menu");
     },
     remove() {
       trackFamilySharingDriveAction("remove");
@@ -62,16 +75,22 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
       aria-labelledby="family-sharing-title"
       slotProps={{ paper: { sx: { width: 520, maxWidth: "90vw" } } }}
     >
-      <DialogTitle id="family-sharing-title" sx={{ display: "flex", alignItems: "center" }}>
-        <Box component="span" sx={{ flex: 1 }}>
-          Family Sharing
-        </Box>
-        <IconButton aria-label="Close" onClick={onClose} sx={{ mr: -1 }}>
-          <MinimalistIcon name="x" size="base" />
-        </IconButton>
-      </DialogTitle>
+      <DialogTitle id="family-sharing-title">Family Sharing</DialogTitle>
+      <IconButton
+        aria-label="Close"
+        onClick={onClose}
+        sx={{ position: "absolute", top: 16, right: 16 }}
+      >
+        <MinimalistIcon name="x" size="base" />
+      </IconButton>
       <DialogContent sx={{ maxHeight: "60vh" }}>
-        <DrivesHeader count={drives.length} />
+        <DrivesHeader
+          count={drives.length}
+          onShare={() => {
+            trackFamilySharingAddDriveOpened();
+            setAdding(true);
+          }}
+        />
         {drives.length === 0 && (
           <Typography variant="body2" sx={{ py: 4, textAlign: "center" }}>
             No drives connected
@@ -85,11 +104,24 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
               quota={quotas[drive.email]}
               actions={actionsFor(drive)}
               isForcing={isForcing}
+              onClick={() => openFiles(drive, "card_click")}
             />
           ))}
         </Box>
-        <LocalFirstNote />
+        <LocalFirstNote source="modal" />
       </DialogContent>
+      <AddDriveDialog
+        open={isAdding}
+        onClose={() => setAdding(false)}
+        onSuccess={() => refresh("Failed to refresh sync status after add drive")}
+      />
+      {opened && (
+        <DriveMetadataModal
+          drive={drives.find(({ emailId }) => emailId === opened.emailId) ?? opened}
+          rowsPerPage={rowsPerPage}
+          onClose={() => setOpened(null)}
+        />
+      )}
       {toRemove && (
         <RemoveDriveDialog
           drive={toRemove}
@@ -109,11 +141,11 @@ function useDrives(open: boolean) {
   const [status, setStatus] = useState<SyncStatus | null>(null);
   const [isForcing, setForcing] = useState(false);
 
-  const refresh = useCallback(async () => {
+  const refresh = useCallback(async (failure = "Failed to fetch sync status:") => {
     try {
       setStatus(await backupStatusService.getSyncStatus());
     } catch (error) {
-      logger.error("BackupStatusModal: Failed to fetch sync status:", error);
+      logger.error(`BackupStatusModal: ${failure}`, error);
     }
   }, []);
 
@@ -185,28 +217,20 @@ async function readQuota(email: string): Promise<StorageQuota | null> {
   }
 }
 
-function DrivesHeader({ count }: { count: number }) {
-  const [wasAsked, setAsked] = useState(false);
+function DrivesHeader({ count, onShare }: { count: number; onShare(): void }) {
   return (
-    <Box sx={{ mb: 2 }} aria-live="polite">
-      <Box sx={{ display: "flex", justifyContent: "space-between", alignItems: "baseline" }}>
-        <Typography variant="h6" component="h3">
-          Personal Drives ({count})
-        </Typography>
-        <Link
-          component="button"
-          underline="hover"
-          onClick={() => setAsked(true)}
-          sx={{ fontSize: "body2.fontSize", fontWeight: "fontWeightMedium" }}
-        >
-          + Share with family
-        </Link>
-      </Box>
-      {wasAsked && (
-        <Typography variant="body2" sx={{ mt: 1 }}>
-          Adding a drive comes with a later version of {APP_CONFIG.BRANDING.APP_NAME}.
-        </Typography>
-      )}
+    <Box sx={{ mb: 2, display: "flex", justifyContent: "space-between", alignItems: "baseline" }}>
+      <Typography variant="h6" component="h3">
+        Personal Drives ({count})
+      </Typography>
+      <Link
+        component="button"
+        underline="hover"
+        onClick={onShare}
+        sx={{ fontSize: "body2.fontSize", fontWeight: "fontWeightMedium" }}
+      >
+        + Share with family
+      </Link>
     </Box>
   );
 }
@@ -216,12 +240,14 @@ interface DriveCardProps {
   quota: StorageQuota | null | undefined;
   actions: DriveActions;
   isForcing: boolean;
+  /** Anywhere but on its menu, which has the same for the keyboard. */
+  onClick(): void;
 }
 
-function DriveCard({ drive, quota, actions, isForcing }: DriveCardProps) {
+function DriveCard({ drive, quota, actions, isForcing, onClick }: DriveCardProps) {
   const lastSynced = describeLastBackup(drive);
   return (
-    <Box sx={[getContentCardSxNoHover, { p: 2, display: "grid", gap: 1.5 }]}>
+    <Box onClick={onClick} sx={[getContentCardClickableSx, { p: 2, display: "grid", gap: 1.5 }]}>
       <Box sx={{ display: "flex", justifyContent: "space-between", alignItems: "center", gap: 1 }}>
         <DriveOwner drive={drive} />
         <DriveMenu drive={drive} actions={actions} isForcing={isForcing} />
@@ -239,29 +265,4 @@ function DriveCard({ drive, quota, actions, isForcing }: DriveCardProps) {
 function describeLastBackup({ lastBackupAt, status }: DriveSyncEntry): string | null {
   if (!lastBackupAt) return status === "never_synced" ? null : "Last synced: Never";
   return `Last synced: ${formatTimeAgo(lastBackupAt)}`;
-}
-
-function LocalFirstNote() {
-  const openWeb = () => {
-    trackFamilySharingZelvantiWebClicked("modal");
-    openZelvantiWeb();
-  };
-  return (
-    <Typography
-      variant="caption"
-      component="p"
-      sx={{ mt: 5, pt: 2, borderTop: 1, borderColor: "divider" }}
-    >
-      <Link
-        component="button"
-        underline="hover"
-        onClick={openWeb}
-        sx={{ verticalAlign: "baseline" }}
-      >
-        {APP_CONFIG.BRANDING.APP_NAME}
-      </Link>{" "}
-      is local-first and end-to-end encrypted, your financial data never touches a central server.
-      It lives strictly on your device and your personal drives. Only you hold the keys.
-    </Typography>
-  );
 }

@@ -2,7 +2,7 @@
 import TablePagination from "@mui/material/TablePagination";
 import { type ReactNode, useState } from "react";
 
-interface PagesOptions {
+export interface PagesOptions {
   /** How many rows a page can have. The choice stays, whatever list is shown. */
   sizes?: readonly [number, ...number[]];
   /** When one of these changes, the first page shows: what was searched for, which list it is. */

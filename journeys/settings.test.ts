@@ -1,0 +1,127 @@
+/** The settings: where the data lies, who else has a copy, when the vault locks, and which version this is. */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { SyncStatus } from "../common/records/backup";
+import { launch, type RunningApp } from "./app";
+import { OWNER } from "./prepared-vaults";
+
+const RELATIVE = "ravi@example.com";
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch({ vault: "new" });
+  page = app.page;
+  await page.clock.install();
+  await app.open("/settings");
+});
+afterAll(() => app?.close());
+
+const button = (name: string | RegExp) => page.getByRole("button", { name });
+const dialog = (name: string) => page.getByRole("dialog", { name, exact: true });
+const drives = async () =>
+  (await app.call<SyncStatus>("backup.getSyncStatus")).emails.map(({ email }) => email);
+
+/** What became of the attempts to add a drive, the oldest first. */
+const outcomes = () =>
+  app.world.analytics.events().flatMap(({ name, properties }) => {
+    const [, outcome] = name.match(/add_drive_(cancelled|failed|succeeded)/) ?? [];
+    return outcome ? [[outcome, properties?.reason].filter(Boolean).join(": ")] : [];
+  });
+
+/** Presses the button, and answers the address that opens in the system's browser. */
+async function signIn(): Promise<string> {
+  const before = app.openedLinks().length;
+  await button("Sign in with Google").click();
+  await expect.poll(() => app.openedLinks().length).toBe(before + 1);
+  return app.openedLinks().at(-1) ?? "";
+}
+
+test("a relative's sign-in that was called off adds no drive, whatever they do at Google then", async () => {
+  await button("Manage drives").click();
+  await button("+ Share with family").click();
+  for (const callOff of [() => button("Cancel").click(), () => page.clock.runFor(120_000)]) {
+    const address = await signIn();
+    await page.keyboard.press("Escape");
+    await callOff();
+    await dialog("Share with family").getByText("Connection canceled.").waitFor();
+    await expect(app.world.google.consent(address, { email: RELATIVE })).rejects.toThrow();
+    expect(await drives()).toEqual([OWNER]);
+  }
+});
+
+test("one who consents in the last second is in, though the time is up before Google has answered", async () => {
+  const { google } = app.world;
+  const address = await signIn();
+  const hold = google.hold({ operation: "token" }, "before");
+  const consent = google.consent(address, { email: RELATIVE });
+  await google.held(hold);
+  await page.clock.runFor(120_000);
+  await button("Signing in with Google…").waitFor();
+  google.letGo(hold);
+  await consent;
+  await page.getByText(`${RELATIVE} successfully added.`).waitFor();
+  await dialog("Share with family").waitFor({ state: "detached" });
+  await dialog("Family Sharing").getByText(RELATIVE).waitFor();
+  expect(await drives()).toEqual([OWNER, RELATIVE]);
+  await expect.poll(outcomes).toEqual(["cancelled", "failed: timeout", "succeeded"]);
+});
+
+test("a drive's files are its own, also when another's answer comes late", async () => {
+  const late = await app.delay("backup.getDriveMetadata", { times: 1 });
+  await dialog("Family Sharing").getByText(OWNER).click();
+  await late.met();
+  await page.keyboard.press("Escape");
+  await button(`More actions for ${RELATIVE}`).click();
+  await page.getByRole("menuitem", { name: "View Files" }).click();
+  const files = dialog("Google Drive");
+  await files.getByText("0 files • 0 B").waitFor();
+  await late.lift();
+  await files.getByText("No files found in appDataFolder").waitFor();
+  await page.keyboard.press("Escape");
+  await files.waitFor({ state: "detached" });
+});
+
+test("old files go when their notice is held for three seconds, and not before", async () => {
+  const { google } = app.world;
+  google.place(OWNER, { name: "old.enc", text: "x".repeat(1536) });
+  const isThere = () => google.files(OWNER).some(({ name }) => name === "old.enc");
+  await dialog("Family Sharing").getByText(OWNER).click();
+  const notice = dialog("Google Drive").getByText(/^Your drive may contain backups/);
+  await notice.waitFor();
+  // From here on no time passes but what the test lets pass.
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+  const press = async (duration: number) => {
+    await notice.hover();
+    await page.mouse.down();
+    await page.clock.runFor(duration);
+  };
+  const cleanUp = await app.delay("backup.cleanupOrphanedFiles");
+  await press(2900);
+  await page.mouse.up();
+  await page.clock.runFor(10_000);
+  expect(isThere()).toBe(true);
+
+  await press(3000);
+  await cleanUp.met();
+  await dialog("Google Drive").getByText("Removing old files...").waitFor();
+  await cleanUp.lift();
+  await notice.waitFor({ state: "detached" });
+  await page.mouse.up();
+  expect(isThere()).toBe(false);
+  await page.clock.resume();
+  for (const name of ["Google Drive", "Family Sharing"]) {
+    await page.keyboard.press("Escape");
+    await dialog(name).waitFor({ state: "detached" });
+  }
+});
+
+test("the vault locks itself after the time that was chosen", async () => {
+  await button("Security").click();
+  const choice = page.getByRole("combobox", { name: "Auto-lock Timeout" });
+  await choice.press("Enter");
+  await page.getByRole("option", { name: "5 seconds", exact: true }).click();
+  await page.getByText("Session timeout updated successfully").waitFor();
+  await page.getByLabel("Master Password").waitFor();
+  expect(await app.call("security.getTimeout")).toBe(5);
+});
