@@ -2,28 +2,38 @@
 import Box from "@mui/material/Box";
 import CircularProgress from "@mui/material/CircularProgress";
 import { type ReactNode, useReducer } from "react";
+import { EmptyState } from "../../shell/page/empty-state";
 import { UnreadNotice } from "../../shell/records/unread-notice";
 import { outdated, useReading } from "../page/use-reading";
 
-/** Like `useReading`; `retry` asks the same question once more. */
+/** Like `useReading`. There is no question while there are no folios; `retry` repeats it. */
 export function useFigures<Data>(
   failure: string,
   question: string | null,
   read: () => Promise<Data>,
 ) {
   const [occasion, retry] = useReducer((last: number) => last + 1, 0);
-  return { ...useReading(failure, question, occasion, read), retry };
+  const reading = useReading(failure, question, occasion, read);
+  return { ...reading, hasQuestion: question !== null, retry };
 }
 
 interface FiguresProps<Data> {
   of: ReturnType<typeof useFigures<Data>>;
   /** For a failure without words of its own. */
   failure: string;
+  noFolios?: { headline: string; description: string };
   children(data: Data): ReactNode;
 }
 
-export function Figures<Data>({ of, failure, children }: FiguresProps<Data>) {
-  const { data, isOutdated, error, retry } = of;
+const NO_FOLIOS = {
+  headline: "No folios to show",
+  description: "There are no folios in the current view.",
+};
+
+export function Figures<Data>(props: FiguresProps<Data>) {
+  const { of, failure, noFolios = NO_FOLIOS, children } = props;
+  const { data, isOutdated, error, hasQuestion, retry } = of;
+  if (!hasQuestion) return <EmptyState {...noFolios} />;
   if (error) {
     const problem = (error instanceof Error && error.message) || failure;
     return <UnreadNotice problems={[problem]} isLoading={false} onRetry={retry} />;

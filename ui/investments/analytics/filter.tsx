@@ -1,12 +1,11 @@
 /** What all analytics pages share: the selected family accounts, and the folios that these hold. */
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
+import { createContext, type ReactNode, useContext, useEffect, useMemo } from "react";
 import { useLocation } from "react-router";
 import type { FundBucket } from "../../../common/records/funds";
 import { logger } from "../../shell/bridge/logger";
-import { useLatestAnswer } from "../../shell/latest-answer";
-import { useAccountSelection } from "../../shell/people/account-selection";
 import { resolveAnalyticsFolioIds } from "../account-folios";
 import { mutualFundsService } from "../funds/funds-service";
+import { useFamilyAccounts } from "../page/use-family-accounts";
 
 interface MutualFundsAnalyticsFilterContext {
   accounts: readonly FundBucket[];
@@ -35,38 +34,27 @@ export function useMutualFundsAnalyticsFilter(): MutualFundsAnalyticsFilterConte
 export function MutualFundsAnalyticsFilterProvider({ children }: { children: ReactNode }) {
   // The page that opens these ones hands its own selection over.
   const { state: opening } = useLocation();
-  const selection = useAccountSelection<FundBucket>(opening?.selectedAccounts);
-  const [progress, setProgress] = useState<"loading" | "known" | "failed">("loading");
-  const latest = useLatestAnswer();
-  const { accounts, selected, select, receive } = selection;
+  const { selection, state, reload } = useFamilyAccounts<FundBucket>(
+    mutualFundsService.getAccountsSummary,
+    (error) => logger.error("Failed to fetch the accounts:", error),
+    opening?.selectedAccounts,
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the pages open
+  useEffect(() => void reload(), []);
 
-  const value = useMemo(
-    () => ({
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `reload` does the same each time
+  const value = useMemo(() => {
+    const { accounts, selected, select } = selection;
+    return {
       accounts,
       selectedAccounts: selected,
       setSelectedAccounts: select,
       folioIds: resolveAnalyticsFolioIds(accounts, selected),
       hasSelection: accounts.length > 0 && selected.length > 0,
-      loading: progress === "loading",
-      hasFailed: progress === "failed",
-      reloadAccounts() {
-        setProgress("loading");
-        latest.ask(
-          mutualFundsService.getAccountsSummary(),
-          (accounts) => {
-            receive(accounts);
-            setProgress("known");
-          },
-          (error) => {
-            logger.error("Failed to fetch the accounts:", error);
-            setProgress("failed");
-          },
-        );
-      },
-    }),
-    [accounts, selected, select, receive, progress, latest],
-  );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the pages open
-  useEffect(() => value.reloadAccounts(), []);
+      loading: state === "loading",
+      hasFailed: state === "failed",
+      reloadAccounts: () => void reload(),
+    };
+  }, [selection, state]);
   return <FilterContext value={value}>{children}</FilterContext>;
 }

@@ -12,8 +12,10 @@ export interface ReloadOptions {
 export function useFamilyAccounts<Account extends AccountSummaryBucket>(
   read: () => Promise<Account[]>,
   onFailed: (error: unknown) => void,
+  /** Selected at first, as far as they are there; without it, all are. */
+  initial?: readonly string[],
 ) {
-  const selection = useAccountSelection<Account>();
+  const selection = useAccountSelection<Account>(initial);
   const [state, setState] = useState<"loading" | "known" | "failed">("loading");
   const [occasion, setOccasion] = useState(0);
   const selectsAll = useRef(false);

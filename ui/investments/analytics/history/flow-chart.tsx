@@ -9,6 +9,7 @@ import { curveMonotoneX, line } from "d3-shape";
 import { type ReactNode, useLayoutEffect } from "react";
 import { Marks, markOf, useWidth } from "../../../shell/charts/marks";
 import { formatCurrencyShort } from "../../../shell/formats/money";
+import { outlined } from "../look";
 
 export interface Bar {
   /** Rupees. */
@@ -201,11 +202,14 @@ function Bars({ column, x, width, scale }: BarsProps) {
   );
 }
 
-const frame = ({ palette, typography, custom }: Theme) => ({
+const frame = (theme: Theme) => ({
+  ...outlined(theme),
   display: "flex",
   p: 1,
-  border: `1px solid ${palette.divider}`,
-  borderRadius: custom.borderRadius.lg,
   userSelect: "none",
-  "& text": { fontSize: 11, fontFamily: typography.fontFamily, fill: palette.text.secondary },
+  "& text": {
+    fontSize: 11,
+    fontFamily: theme.typography.fontFamily,
+    fill: theme.palette.text.secondary,
+  },
 });

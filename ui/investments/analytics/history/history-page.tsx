@@ -76,16 +76,9 @@ function InvestmentHistoryPanel({ folioIds, ...tabs }: InvestmentHistoryPanelPro
 
   return (
     <>
-      {folioIds.length === 0 ? (
-        <EmptyState
-          headline="No folios to show"
-          description="There are no folios in the current view."
-        />
-      ) : (
-        <Figures of={history} failure="Failed to load investment history.">
-          {content}
-        </Figures>
-      )}
+      <Figures of={history} failure="Failed to load investment history.">
+        {content}
+      </Figures>
       {folioDialog}
     </>
   );

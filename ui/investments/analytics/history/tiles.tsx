@@ -1,15 +1,15 @@
 /** The sums beside the charts. */
 import Box from "@mui/material/Box";
-import type { Theme } from "@mui/material/styles";
 import type { ReactNode } from "react";
 import { formatCurrencyLong, formatCurrencyShort } from "../../../shell/formats/money";
 import { maskCurrencyForDisplay } from "../../../shell/privacy/masking";
 import { usePrivacy } from "../../../shell/privacy/privacy-provider";
 import { Metric, MetricGrid } from "../../funds/metrics";
+import { outlined } from "../look";
 
 export function Tiles({ minWidth, children }: { minWidth: number; children: ReactNode }) {
   return (
-    <Box sx={panel}>
+    <Box sx={[outlined, { p: 2 }]}>
       <MetricGrid minWidth={minWidth}>{children}</MetricGrid>
     </Box>
   );
@@ -36,9 +36,3 @@ export function AmountTile({ label, amount, sign = "", color }: AmountTileProps)
     />
   );
 }
-
-const panel = ({ palette, custom }: Theme) => ({
-  p: 2,
-  border: `1px solid ${palette.divider}`,
-  borderRadius: custom.borderRadius.lg,
-});

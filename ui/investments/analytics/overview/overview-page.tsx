@@ -1,6 +1,5 @@
 /** What of the selected folios needs attention, and where most of the money lies. */
 import { useEffect } from "react";
-import { EmptyState } from "../../../shell/page/empty-state";
 import { trackFunds } from "../../fund-events";
 import { type KnownFolio, useFolioDetail } from "../../funds/folio/use-folio-detail";
 import { mutualFundsService } from "../../funds/funds-service";
@@ -38,25 +37,18 @@ function OverviewPanel({ folioIds }: { folioIds: readonly number[] }) {
 
   return (
     <>
-      {folioIds.length === 0 ? (
-        <EmptyState
-          headline="No folios to show"
-          description="There are no folios in the current view."
-        />
-      ) : (
-        <Figures of={overview} failure="Failed to load overview.">
-          {({ attention, allClear, topHoldings }) => (
-            <>
-              <OverviewAttentionSection
-                allClear={allClear}
-                {...attention}
-                onFolioClick={(folio) => open(folio, "attention")}
-              />
-              <OverviewTopHoldingsSection {...topHoldings} onSchemeClick={openScheme} />
-            </>
-          )}
-        </Figures>
-      )}
+      <Figures of={overview} failure="Failed to load overview.">
+        {({ attention, allClear, topHoldings }) => (
+          <>
+            <OverviewAttentionSection
+              allClear={allClear}
+              {...attention}
+              onFolioClick={(folio) => open(folio, "attention")}
+            />
+            <OverviewTopHoldingsSection {...topHoldings} onSchemeClick={openScheme} />
+          </>
+        )}
+      </Figures>
       {schemeDialog}
       {folioDialog}
     </>

@@ -1,7 +1,6 @@
 /** The schemes that weigh most. */
 import Box from "@mui/material/Box";
 import Link from "@mui/material/Link";
-import type { Theme } from "@mui/material/styles";
 import Table from "@mui/material/Table";
 import TableBody from "@mui/material/TableBody";
 import TableCell from "@mui/material/TableCell";
@@ -14,6 +13,7 @@ import { formatCurrencyShort } from "../../../shell/formats/money";
 import { EmptyState } from "../../../shell/page/empty-state";
 import { SensitiveCurrency } from "../../../shell/privacy/sensitive-data";
 import { dayIn } from "../days";
+import { tableFrame } from "../look";
 
 type TopHoldings = AnalyticsOverview["topHoldings"];
 
@@ -95,13 +95,6 @@ function Share({ percent }: { percent: number }) {
     </Box>
   );
 }
-
-export const tableFrame = ({ palette, custom }: Theme) => ({
-  overflowX: "auto",
-  border: `1px solid ${palette.divider}`,
-  borderRadius: custom.borderRadius.lg,
-  "& tbody tr:last-child td": { borderBottom: 0 },
-});
 
 const schemeLink = {
   display: "block",

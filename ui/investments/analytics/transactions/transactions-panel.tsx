@@ -39,6 +39,10 @@ interface View {
 
 const FIRST_VIEW: View = { type: "all", sortBy: "date", sortDir: "desc", page: 0 };
 const PAGE_SIZES = [10, 25, 50, 100];
+const NO_FOLIOS = {
+  headline: "No folios in selected accounts",
+  description: "The selected family accounts do not contain any folios.",
+};
 /** Of these, people look for the latest or largest first. */
 const DESCENDING: readonly SortField[] = ["date", "amount", "nav", "units"];
 
@@ -127,16 +131,9 @@ export function RecentTransactionsPanel(props: RecentTransactionsPanelProps) {
 
   return (
     <>
-      {folioIds.length === 0 ? (
-        <EmptyState
-          headline="No folios in selected accounts"
-          description="The selected family accounts do not contain any folios."
-        />
-      ) : (
-        <Figures of={transactions} failure="Failed to load transactions.">
-          {content}
-        </Figures>
-      )}
+      <Figures of={transactions} failure="Failed to load transactions." noFolios={NO_FOLIOS}>
+        {content}
+      </Figures>
       {folioDialog}
     </>
   );

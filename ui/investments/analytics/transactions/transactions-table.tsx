@@ -1,7 +1,6 @@
 /** One page of transactions; every column sorts the whole list. */
 import Box from "@mui/material/Box";
 import CircularProgress from "@mui/material/CircularProgress";
-import type { Theme } from "@mui/material/styles";
 import Table from "@mui/material/Table";
 import TableBody from "@mui/material/TableBody";
 import TableCell from "@mui/material/TableCell";
@@ -24,6 +23,7 @@ import { formatUnits } from "../../fund-texts";
 import { FolioLink } from "../../funds/folio/folio-link";
 import type { KnownFolio } from "../../funds/folio/use-folio-detail";
 import { dayIn } from "../days";
+import { tableFrame } from "../look";
 import { formatTransactionTypeLabel } from "./transaction-types";
 
 export type SortField = NonNullable<TransactionQuery["sortBy"]>;
@@ -60,7 +60,7 @@ interface TransactionsTableProps {
 export function TransactionsTable(props: TransactionsTableProps) {
   const { rows, isLoading, sortBy, sortDir, onSort, onFolioClick } = props;
   return (
-    <Box sx={frame}>
+    <Box sx={tableFrame}>
       <Table size="small" sx={table}>
         <TableHead>
           <TableRow>
@@ -149,12 +149,6 @@ function TruncatedText({ value }: { value: string }) {
   );
 }
 
-const frame = ({ palette, custom }: Theme) => ({
-  overflowX: "auto",
-  border: `1px solid ${palette.divider}`,
-  borderRadius: custom.borderRadius.lg,
-});
-
 const table = {
   tableLayout: "fixed",
   minWidth: 1020,
@@ -163,5 +157,4 @@ const table = {
   "& .MuiTableCell-alignRight": { pr: 1.5 },
   "& tr > :first-of-type": { pl: 1.5 },
   "& tr > :last-child": { pr: 1.5 },
-  "& tbody tr:last-child td": { borderBottom: 0 },
 };
