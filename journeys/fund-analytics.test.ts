@@ -170,8 +170,10 @@ test("a refused request can be repeated, and takes no choice away", async () => 
     ["investment-history", "getInvestmentHistory", "Avg monthly investment"],
   ] as const;
   for (const [address, request, whole] of pages) {
-    await app.fail(`mutualFunds.${request}`, { times: 1 });
     await app.open(`${ANALYTICS}/${address}`);
+    await text(whole).waitFor();
+    await app.fail(`mutualFunds.${request}`, { times: 1 });
+    await page.reload();
     await button("Retry").click();
     await text(whole).waitFor();
   }
