@@ -2,7 +2,7 @@ import { generateKeyPairSync } from "node:crypto";
 import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { startUpdateFeed, type UpdateFeed } from "../../standins/updates/update-feed";
 import { ConfigService } from "../app/config";
 import { EventBroadcaster } from "../notices/event-broadcaster";
@@ -26,6 +26,16 @@ beforeEach(() => {
   feed.onSend = (part) => part;
   cleanUp.mockClear();
 });
+
+/** All of them tell the same window, so none may still be at work in the next test. */
+const services: AutoUpdateService[] = [];
+afterEach(() => Promise.all(services.splice(0).map(settled)));
+
+const settled = (service: AutoUpdateService) =>
+  eventually(() => {
+    const { checking, available, downloaded, error } = service.getUpdateStatus();
+    expect(!checking && (!available || downloaded || error !== undefined)).toBe(true);
+  });
 
 interface Computer {
   folder?: string;
@@ -55,6 +65,7 @@ function start(computer: Computer = {}) {
   EventBroadcaster.getInstance().setMainWindow(window);
   const service = new AutoUpdateService();
   service.initialize();
+  services.push(service);
   return {
     ...{ folder, clock, client, service, installer, requestQuit },
     packages: () =>
@@ -63,7 +74,7 @@ function start(computer: Computer = {}) {
     told: () => pushes.map(({ channel }) => channel).filter((name) => name !== "update-progress"),
     async firstCheck(afterMs = 5000) {
       await clock.advance(afterMs);
-      await eventually(() => expect(pushes.at(-1)?.channel).toMatch(/downloaded|not-avail|error/));
+      await settled(service);
     },
   };
 }
@@ -134,6 +145,14 @@ test.each<[name: string, prepare: () => unknown, error?: RegExp]>([
   [
     "a package over plain http",
     () => Object.assign(feed.offer("1.6.0"), { url: "http://updates.example/1.6.0" }),
+    /https addresses only/,
+  ],
+  [
+    "a package that has moved to plain http",
+    () => {
+      const moved = encodeURIComponent("http://updates.example/1.6.0");
+      Object.assign(feed.offer("1.6.0"), { url: `${feed.url}/moved-to/${moved}` });
+    },
     /https addresses only/,
   ],
   ["a list that is none", () => Object.assign(feed.releases, { toJSON: () => "closed" }), /list/],
@@ -243,6 +262,18 @@ test("the beta channel brings pre-releases at once, and takes them along when it
   app.service.setBetaChannel(true);
   await eventually(() => expect(app.service.getUpdateStatus().downloaded).toBe(true));
   expect(app.told()).not.toContain("update-error");
+});
+
+test("who asks for pre-releases while another version is on its way gets the better one", async () => {
+  feed.offer("1.6.0");
+  feed.offer("1.7.0-beta.1");
+  const app = start();
+  feed.onSend = (part, place) => (place === 0 ? part : new Promise(() => {}));
+  await app.clock.advance(5000);
+  await eventually(() => expect(app.packages()).toEqual(["1.6.0.package.part"]));
+  feed.onSend = (part) => part;
+  app.service.setBetaChannel(true);
+  await eventually(() => expect(app.packages()).toEqual(["1.7.0-beta.1.package"]));
 });
 
 test("only the first start of a newer version tells, and renews every drive's backup", () => {

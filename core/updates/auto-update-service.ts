@@ -5,6 +5,7 @@
 import type { PostUpdateInfo, UpdateStatus } from "../../common/records/updates";
 import { ConfigService } from "../app/config";
 import { DISK_FULL, isDiskFull } from "../app/disk-full";
+import { withoutPaths } from "../app/disk-paths";
 import { logger } from "../app/log";
 import { messageOf } from "../app/message-of";
 import { EventBroadcaster } from "../notices/event-broadcaster";
@@ -128,7 +129,7 @@ export class AutoUpdateService {
       }
       case "error": {
         logger.error("AutoUpdateService: Error", event.error);
-        const error = isDiskFull(event.error) ? DISK_FULL : messageOf(event.error);
+        const error = isDiskFull(event.error) ? DISK_FULL : withoutPaths(messageOf(event.error));
         this.status = { ...this.status, checking: false, error };
         return events.broadcast("update-error", { error });
       }

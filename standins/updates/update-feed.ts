@@ -27,7 +27,7 @@ interface OfferOptions {
 export class UpdateFeed {
   /** What the list holds now. */
   readonly releases: Release[] = [];
-  /** Every request so far: "/releases.json", "/1.6.0". */
+  /** Every request so far: "/releases.json", "/1.6.0", or "/moved-to/" and another address. */
   readonly asked: string[] = [];
   /** Changes what is sent of a package. */
   onSend: (part: Buffer, place: number) => Buffer | Promise<Buffer> = (part) => part;
@@ -82,6 +82,10 @@ export class UpdateFeed {
     const path = request.url ?? "";
     this.asked.push(path);
     if (path === "/releases.json") return answerJson(response, 200, this.releases);
+    if (path.startsWith("/moved-to/")) {
+      const headers = { Location: decodeURIComponent(path.slice("/moved-to/".length)) };
+      return void response.writeHead(302, headers).end();
+    }
     const version = path.slice(1);
     const size = this.sizes.get(version);
     if (size === undefined) return void response.writeHead(404).end();

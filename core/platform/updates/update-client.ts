@@ -40,9 +40,10 @@ export class UpdateClient implements Updates {
 
   offerPreReleases(on: boolean): void {
     this.offersPreReleases = on;
-    if (on) return;
-    if (this.underWay && isPreRelease(this.underWay.version)) this.underWay.stop.abort();
-    if (this.ready && isPreRelease(this.ready.version)) {
+    const { underWay } = this;
+    // Switched on, the next check may find something better than what is on its way.
+    if (underWay && (on || isPreRelease(underWay.version))) underWay.stop.abort();
+    if (!on && this.ready && isPreRelease(this.ready.version)) {
       this.ready = null;
       this.removeAllBut(null);
     }
