@@ -151,7 +151,10 @@ test("everything else is added in one place, with the keyboard alone", async () 
 
   await add("Other asset", "Add asset", "Add asset");
   await fill({ "Display name": "Painting", "Current value": "142000", Quantity: "x".repeat(250) });
-  expect(await dialog().getByLabel("Quantity").inputValue()).toHaveLength(200);
+  // What stands there already isn't pushed out either.
+  await dialog().getByLabel("Quantity").press("Home");
+  await page.keyboard.type("1");
+  expect(await dialog().getByLabel("Quantity").inputValue()).toBe("x".repeat(200));
   await pick("Asha Rao");
   await save("Asset added.");
 });
@@ -206,6 +209,21 @@ test("a vehicle's name is taken once, and its type can be mended", async () => {
     "otherAssets.vehicles.assets.listVehicles",
   );
   expect(vehicles.map(({ vehicle }) => vehicle.display_name)).toEqual(["Honda City"]);
+});
+
+test("no word is too long for the page", async () => {
+  const endless = "Inheritance".repeat(18);
+  const asset = { display_name: endless, quantity: endless, current_value: 5000 };
+  await app.call("otherAssets.misc.assets.createAsset", asset, []);
+  await open("/assets/other/misc", "Other assets");
+  await button(endless).waitFor();
+  const overflow = await page.locator("main").evaluate((main) => {
+    const edge = main.getBoundingClientRect().right;
+    return [...main.querySelectorAll("*")].filter(
+      (part) => part.getBoundingClientRect().right > edge,
+    ).length;
+  });
+  expect(overflow).toBe(0);
 });
 
 test("silver shows by its form and as silver", async () => {

@@ -29,7 +29,7 @@ const form: RecordForm<MiscAsset, "owners", AssetEntry<MiscAsset>> = {
       column: "quantity",
       label: "Quantity",
       placeholder: "e.g. 120 shares",
-      filter: (text) => text.slice(0, MISC_QUANTITY_MAX_LENGTH),
+      maxLength: MISC_QUANTITY_MAX_LENGTH,
     },
     [{ ...fields.currentValue, required: true }, fields.purchaseValue],
     fields.purchaseDate,

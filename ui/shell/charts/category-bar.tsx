@@ -136,7 +136,12 @@ const share = ({ palette }: Theme) => ({
   "&:focus-visible": { outline: `2px solid ${palette.text.primary}`, outlineOffset: -2 },
 });
 
-const words = { fontSize: "0.75rem", lineHeight: 1.3, color: "text.secondary" };
+const words = {
+  fontSize: "0.75rem",
+  lineHeight: 1.3,
+  color: "text.secondary",
+  overflowWrap: "anywhere",
+};
 
 /** The content brings its own box. */
 const bareTooltip = {

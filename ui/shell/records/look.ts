@@ -38,6 +38,7 @@ export const insuranceCardMetaSx = ({ palette }: Theme) => ({
   fontSize: "0.8125rem",
   lineHeight: 1.4,
   color: palette.text.secondary,
+  overflowWrap: "anywhere",
 });
 
 export const insuranceListMetricTextSx = ({ custom }: Theme) => ({

@@ -196,6 +196,7 @@ function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolea
         onChange={(event) => type(event.target.value)}
         slotProps={{
           htmlInput: {
+            maxLength: field.maxLength,
             inputMode: field.kind === "amount" || field.kind === "percent" ? "decimal" : undefined,
           },
         }}

@@ -136,6 +136,8 @@ interface FieldTraits<Values> {
   isShown?(draft: Values): boolean;
   /** What of the typed text is taken. */
   filter?(text: string): string;
+  /** In characters; nothing more can be typed. */
+  maxLength?: number;
   /** Takes the place of the field's own control. */
   control?(props: InputProps<Values>): ReactNode;
   /** What stands over the value to be read, if it isn't the label. */

@@ -21,7 +21,7 @@ export function UnreadNotice({ problems, isLoading, onRetry }: UnreadNoticeProps
       }
     >
       {problems.map((problem) => (
-        <div key={problem}>{problem}</div>
+        <div key={problem}>{problem} </div>
       ))}
     </Alert>
   );
