@@ -6,6 +6,7 @@ import { launch } from "../../journeys/app";
 import { wideStatement } from "../../standins/statements/small-statement";
 import { drawStatement } from "../../standins/statements/statement-pdf";
 import { type Measurement, median } from "../measurement";
+import { changeView } from "../view-change";
 
 const SCHEMES = 300;
 const TRANSACTIONS = 100_000;
@@ -45,17 +46,6 @@ async function compareViews(page: Page, display: string): Promise<Measurement> {
   }
   const name = `${SCHEMES} schemes drawn as a ${display} / the bare request for them`;
   return { name, ratio: median(drawn) / median(bare), aim: 2 };
-}
-
-/** From the click to the moment at which the new view has been painted. */
-async function changeView([button, heading]: string[]): Promise<number> {
-  const begun = performance.now();
-  document.querySelector<HTMLElement>(`[aria-label="${button}"]`)?.click();
-  const isThere = () =>
-    [...document.querySelectorAll("h2")].some(({ textContent }) => textContent === heading);
-  while (!isThere()) await new Promise(requestAnimationFrame);
-  await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)));
-  return performance.now() - begun;
 }
 
 async function requestView(): Promise<number> {
