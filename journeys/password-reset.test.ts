@@ -32,9 +32,6 @@ const button = (name: string | RegExp, { page } = app) =>
 const text = (words: string | RegExp, { page } = app) => page.getByText(words);
 const netWorth = ({ page } = app) => page.getByRole("heading", { name: "Net Worth" });
 const readOnly = ({ page } = app) => page.getByRole("dialog", { name: "Zelvanti is read only" });
-const shot = async (name: string) => {
-  if (process.env.SHOTS) await app.page.screenshot({ path: `${process.env.SHOTS}/${name}.png` });
-};
 
 async function unlock(password: string, computer = app): Promise<void> {
   await computer.page.getByLabel("Master Password").fill(password);
@@ -49,15 +46,11 @@ async function signOut(): Promise<void> {
 
 async function proveAndType(): Promise<void> {
   await button("Forgot Password?").click();
-  await shot("1-integrity");
   await text("(ab∗∗ef@x.in)").waitFor();
-  await shot("2-email");
   await button("Sign in with Google").click();
   await app.consent({ email: OWNER });
-  await shot("3-connecting");
   await app.page.getByLabel("New Master Password").fill(NEW);
   await app.page.getByLabel("Confirm New Password").fill(NEW);
-  await shot("3-form");
   await button("Reset Password").click();
 }
 
@@ -85,15 +78,11 @@ test("a vault without an account is started over in its place", async () => {
 test("a drive that fails leaves the old password in force", async () => {
   await app.world.google.trouble({ email: RELATIVE, status: 500, times: "always" });
   await proveAndType();
-  await shot("4-progress");
   await text("We couldn't update every drive").waitFor();
-  await shot("4-failed");
   await button("Cancel").click();
-  await shot("5-closing");
   await unlock(OLD);
   // The owner's own drive has the new password's keys already.
   await readOnly().getByText("Desktop").waitFor();
-  await shot("6-password-changed");
   await readOnly().getByRole("button", { name: "Close" }).click();
   await signOut();
 });
@@ -105,8 +94,7 @@ test("once it is repaired, the new password comes into force everywhere at once"
   await google.calm();
   app.output = "";
   await button("Try Again").click();
-  await button("Back to Login (9)").waitFor();
-  await shot("7-complete");
+  await button(/^Back to Login/).waitFor();
   await button("Unlock Zelvanti").waitFor();
   expect(app.output.match(/Encrypted DEK stored/g)).toHaveLength(1);
 

@@ -8,6 +8,7 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { DriveSyncEntry, SyncStatus } from "../../../common/records/backup";
 import type { PasswordResetAnswer } from "../../../common/records/security";
 import { type IconName, MinimalistIcon } from "../../shell/icons";
+import { driveFailureText } from "../../shell/status/backup-status";
 import { type Phase, useCompletion } from "./completion";
 import { trackPasswordResetCompleted } from "./reset-events";
 import { StepButtons } from "./step-parts";
@@ -197,7 +198,9 @@ function Drive({ drive }: { drive: DriveSyncEntry }) {
   const { icon, color, text } = DRIVE_MARKS[drive.status] ?? PENDING;
   const isSyncing = drive.status === "syncing";
   let line: ReactNode = isSyncing ? null : text;
-  if (drive.syncError) line = <Box sx={{ color: "error.dark" }}>{drive.syncError}</Box>;
+  if (drive.syncError) {
+    line = <Box sx={{ color: "error.dark" }}>{driveFailureText(drive.syncError)}</Box>;
+  }
   return (
     <Box sx={{ display: "flex", gap: 1.5 }}>
       <Box sx={{ pt: 0.5, color, lineHeight: 0 }}>

@@ -245,7 +245,7 @@ function NewPasswordForm({
         onChange={changes(confirmation.setPassword)}
         error={confirmation.password !== "" && !isConfirmed}
         helperText={confirmation.password !== "" && !isConfirmed ? "Passwords do not match" : " "}
-        sx={{ mt: 1, mb: 2 }}
+        sx={{ mt: 1.5, mb: 2 }}
       />
       {error && <StepError>{error}</StepError>}
       <StepButtons onCancel={onBack} isCancelDisabled={isSubmitting}>
