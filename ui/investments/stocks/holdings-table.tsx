@@ -50,7 +50,12 @@ export function HoldingsTable({ lines, sharesLabel, hiddenShares }: HoldingsTabl
                   <Box component="span" title={name} sx={oneLine}>
                     {name}
                   </Box>
-                  <Chip size="small" variant="outlined" label={ticker ?? isin.slice(0, 12)} />
+                  <Chip
+                    size="small"
+                    variant="outlined"
+                    label={ticker ?? isin.slice(0, 12)}
+                    sx={{ maxWidth: 160 }}
+                  />
                 </Box>
               </TableCell>
               <TableCell align="right">{shares === null ? "—" : shown(shares)}</TableCell>

@@ -249,10 +249,12 @@ const cardOf = (row: DematAccountView): Item<StockViews> => ({
 function Placeholder() {
   return (
     <PagePlaceholder>
-      <Skeleton width={140} sx={{ fontSize: "0.6875rem" }} />
-      <Skeleton width={160} sx={{ fontSize: "1.75rem" }} />
-      <Skeleton width={120} sx={{ fontSize: "0.75rem" }} />
-      <Skeleton width={150} sx={{ fontSize: "0.75rem", mt: 0.75 }} />
+      <Box sx={{ height: 93 }}>
+        <Skeleton width={140} sx={{ fontSize: "0.6875rem" }} />
+        <Skeleton width={160} sx={{ fontSize: "1.75rem" }} />
+        <Skeleton width={120} sx={{ fontSize: "0.75rem" }} />
+        <Skeleton width={150} sx={{ fontSize: "0.75rem" }} />
+      </Box>
     </PagePlaceholder>
   );
 }

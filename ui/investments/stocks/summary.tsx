@@ -34,9 +34,12 @@ export function StocksPortfolioSummaryCard({ summary }: { summary: StockPortfoli
           />
         )}
         <DayChangeLine dayChange={dayChange} />
-        <Typography variant="caption" component="p" sx={{ mt: 0.75 }}>
-          Last synced: {formatTimeAgo(lastSyncedAt)}
-        </Typography>
+        {/* It is only known of accounts that hold something; the others' cards tell it. */}
+        {totalHoldingsCount > 0 && (
+          <Typography variant="caption" component="p" sx={{ mt: 0.75 }}>
+            Last synced: {formatTimeAgo(lastSyncedAt)}
+          </Typography>
+        )}
       </Box>
       <Box role="group" aria-label="Number of holdings" sx={{ textAlign: "end" }}>
         <Typography sx={insuranceSummaryMetricLabelSx}>Number of holdings</Typography>
