@@ -47,8 +47,6 @@ async function signIn(
   const signIns = EmailSignInService.getInstance();
   const provider = home.provider.toLowerCase();
   const look = await within(DRIVE_LOOK_LIMIT_MS, session.hasDriveAccess ?? Promise.resolve(true));
-  // It may be another one by the next try.
-  session.hasDriveAccess = null;
   // Nobody can sign in again elsewhere before the password is reset, so this has to bring new tokens.
   const answer: ProviderSignInResult =
     look?.answer === false
