@@ -3,7 +3,6 @@ import Alert from "@mui/material/Alert";
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import Skeleton from "@mui/material/Skeleton";
-import Typography from "@mui/material/Typography";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import type { MutualFundPortfolioSummary } from "../../../common/records/funds";
@@ -13,11 +12,10 @@ import { InsightHeaderPillButton } from "../../shell/charts/header-pill";
 import { MinimalistIcon } from "../../shell/icons";
 import { MoreActions } from "../../shell/more-actions";
 import { EmptyState } from "../../shell/page/empty-state";
-import { PageContainer } from "../../shell/page/page-container";
-import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { familyAccountOptions } from "../../shell/people/account-options";
 import { resolveAnalyticsFolioIds } from "../account-folios";
 import { trackFunds } from "../fund-events";
+import { HoldingsPage } from "../page/holdings-page";
 import { LoadFailure } from "../page/load-failure";
 import { PagePlaceholder } from "../page/placeholders";
 import { outdated } from "../page/use-reading";
@@ -134,35 +132,30 @@ export function MutualFundsPageV2() {
   };
 
   return (
-    <PageContainer>
-      <Box sx={[row, { minHeight: 34, mb: 3 }]}>
-        <Typography variant="h2" component="h1">
-          Mutual Funds
-        </Typography>
-        <Box sx={tools}>
-          <NavStatus {...portfolio} isShown={hasData} onRefreshed={reload} />
-          {isDesktopShell() && accounts.length > 0 && (
-            <MoreActions
-              name="More mutual fund actions"
-              actions={[
-                { text: "Family Accounts", icon: "edit", run: () => openLink("page_header") },
-                { text: "Delete folios", icon: "trash", run: openDelete, isDanger: true },
-              ]}
-            />
-          )}
-        </Box>
-      </Box>
-      <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 3 }}>
-        <Box sx={row}>
-          <FamilyAccountFilter
-            accounts={familyAccountOptions("mutualFunds", accounts)}
-            selectedAccounts={selected}
-            onAccountsChange={selection.select}
-            onLinkUnlinked={hasUnlinkedFolios ? () => openLink("account_filter") : undefined}
-            linkUnlinkedLabel="Link folios →"
-            sx={{ visibility: accountsState === "known" ? "visible" : "hidden" }}
-          />
-          <Box sx={tools}>
+    <>
+      <HoldingsPage
+        title="Mutual Funds"
+        status={
+          <>
+            <NavStatus {...portfolio} isShown={hasData} onRefreshed={reload} />
+            {isDesktopShell() && accounts.length > 0 && (
+              <MoreActions
+                name="More mutual fund actions"
+                actions={[
+                  { text: "Family Accounts", icon: "edit", run: () => openLink("page_header") },
+                  { text: "Delete folios", icon: "trash", run: openDelete, isDanger: true },
+                ]}
+              />
+            )}
+          </>
+        }
+        accounts={familyAccountOptions("mutualFunds", accounts)}
+        selection={selection}
+        isFilterShown={accountsState === "known"}
+        linkUnlinkedLabel="Link folios →"
+        onLinkUnlinked={hasUnlinkedFolios ? () => openLink("account_filter") : undefined}
+        actions={
+          <>
             {hasData && (
               <InsightHeaderPillButton
                 label="Analytics"
@@ -182,10 +175,11 @@ export function MutualFundsPageV2() {
             >
               Import Statement
             </Button>
-          </Box>
-        </Box>
+          </>
+        }
+      >
         {body()}
-      </Box>
+      </HoldingsPage>
       <ImportStatementModal
         open={dialog === "import"}
         onClose={closeDialog}
@@ -212,7 +206,7 @@ export function MutualFundsPageV2() {
         context={{ kind: "portfolio_selection", accountCount: selected.length }}
       />
       {folioDialog}
-    </PageContainer>
+    </>
   );
 }
 
@@ -250,13 +244,3 @@ function MissingFolios({ failedFolios = [] }: Pick<MutualFundPortfolioSummary, "
     </Alert>
   );
 }
-
-const row = {
-  display: "flex",
-  flexWrap: "wrap",
-  alignItems: "center",
-  justifyContent: "space-between",
-  gap: 1,
-};
-
-const tools = { display: "flex", flexWrap: "wrap", alignItems: "center", gap: 1 };

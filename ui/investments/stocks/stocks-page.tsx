@@ -15,13 +15,12 @@ import { formatDay } from "../../shell/formats/dates";
 import { MoreActions } from "../../shell/more-actions";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { EmptyState } from "../../shell/page/empty-state";
-import { PageContainer } from "../../shell/page/page-container";
-import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { familyAccountOptions } from "../../shell/people/account-options";
 import { InlineSensitiveName } from "../../shell/privacy/sensitive-data";
 import { cardId, useFocusAfterDelete } from "../../shell/records/record-cards";
 import type { Item } from "../../shell/records/record-page";
 import { useSnackbar } from "../../shell/snackbar";
+import { HoldingsPage } from "../page/holdings-page";
 import { LoadFailure } from "../page/load-failure";
 import { ChartPlaceholder, PagePlaceholder } from "../page/placeholders";
 import { PriceStatus } from "../page/price-status";
@@ -129,47 +128,41 @@ export function StocksPage() {
   };
 
   return (
-    <PageContainer>
-      <Box sx={[row, { minHeight: 34, mb: 3 }]}>
-        <Typography variant="h2" component="h1">
-          Stocks & ETFs
-        </Typography>
-        <Box sx={{ display: "flex", alignItems: "center", gap: 1 }}>
-          {hasRows && isDesktopShell() && (
-            <PriceStatus
-              label="Price as of"
-              day={formatDay(summary.data?.latestCloseDate)}
-              updatedAt={summary.data?.latestPriceUpdatedAt}
-              neverUpdated="No update information"
-              refresh="Refresh Close Prices"
-              isRefreshing={stocks.isRefreshing}
-              onRefresh={stocks.refreshPrices}
-            />
-          )}
-          {accounts.length > 0 && (
-            <MoreActions
-              name="More stocks actions"
-              actions={[
-                { text: "Family Accounts", icon: "edit", run: () => openLink("page_header") },
-              ]}
-            />
-          )}
-        </Box>
-      </Box>
-      <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 3 }}>
-        <Box sx={row}>
-          <FamilyAccountFilter
-            accounts={familyAccountOptions("demat", accounts)}
-            selectedAccounts={selected}
-            onAccountsChange={selection.select}
-            onLinkUnlinked={hasUnlinked ? () => openLink("account_filter") : undefined}
-            linkUnlinkedLabel="Link accounts →"
-            sx={{ visibility: accountsState === "known" ? "visible" : "hidden" }}
-          />
-          <LinkMenu visited={visited} onLink={link} />
-        </Box>
+    <>
+      <HoldingsPage
+        title="Stocks & ETFs"
+        status={
+          <>
+            {hasRows && isDesktopShell() && (
+              <PriceStatus
+                label="Price as of"
+                day={formatDay(summary.data?.latestCloseDate)}
+                updatedAt={summary.data?.latestPriceUpdatedAt}
+                neverUpdated="No update information"
+                refresh="Refresh Close Prices"
+                isRefreshing={stocks.isRefreshing}
+                onRefresh={stocks.refreshPrices}
+              />
+            )}
+            {accounts.length > 0 && (
+              <MoreActions
+                name="More stocks actions"
+                actions={[
+                  { text: "Family Accounts", icon: "edit", run: () => openLink("page_header") },
+                ]}
+              />
+            )}
+          </>
+        }
+        accounts={familyAccountOptions("demat", accounts)}
+        selection={selection}
+        isFilterShown={accountsState === "known"}
+        linkUnlinkedLabel="Link accounts →"
+        onLinkUnlinked={hasUnlinked ? () => openLink("account_filter") : undefined}
+        actions={<LinkMenu visited={visited} onLink={link} />}
+      >
         {body()}
-      </Box>
+      </HoldingsPage>
       <StockBreakdownModal {...breakdown.dialog} item={breakdown.shown} />
       <StockOthersModal {...others.dialog} items={others.shown} />
       <DpHoldingsModal {...account.dialog} item={account.shown} />
@@ -207,7 +200,7 @@ export function StocksPage() {
           and all its stock holdings. This cannot be undone.
         </ConfirmDialog>
       )}
-    </PageContainer>
+    </>
   );
 }
 
@@ -258,14 +251,6 @@ function Placeholder() {
     </PagePlaceholder>
   );
 }
-
-const row = {
-  display: "flex",
-  flexWrap: "wrap",
-  alignItems: "center",
-  justifyContent: "space-between",
-  gap: 1,
-};
 
 const cards = {
   display: "grid",
