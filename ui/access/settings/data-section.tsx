@@ -31,7 +31,7 @@ export function DataSection() {
         Your data is encrypted and stored only in the following locations. Zelvanti does not have a
         central server or database.
       </Typography>
-      <Box sx={{ mt: 4, display: "grid", gap: 4 }}>
+      <Box sx={[place, { mt: 4, gap: 4 }]}>
         {isLoading && <CircularProgress size={28} aria-label="Loading data storage" />}
         {error && <Alert severity="error">{error}</Alert>}
         {!isLoading && !error && (
@@ -166,7 +166,7 @@ function DriveCard({ drive }: { drive: DriveSyncEntry }) {
 
 function Place({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <Box sx={{ display: "grid", gap: 1.5, "& > button": { justifySelf: "start" } }}>
+    <Box sx={place}>
       <Typography variant="h5" component="h3">
         {title}
       </Typography>
@@ -174,6 +174,13 @@ function Place({ title, children }: { title: string; children: ReactNode }) {
     </Box>
   );
 }
+
+const place = {
+  display: "grid",
+  gridTemplateColumns: "minmax(0, 1fr)",
+  gap: 1.5,
+  "& > button": { justifySelf: "start" },
+};
 
 const path = { fontFamily: "monospace", fontSize: "0.8125rem", wordBreak: "break-all" };
 

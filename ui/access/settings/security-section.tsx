@@ -4,6 +4,7 @@ import Divider from "@mui/material/Divider";
 import Typography from "@mui/material/Typography";
 import { APP_CONFIG } from "../../shell/app-config";
 import { ChoiceField } from "../../shell/fields/form-field";
+import { useFocusAfter } from "../../shell/focus-return";
 import type { AutoLock } from "./auto-lock";
 
 const CHOICES = APP_CONFIG.TIMEOUT_OPTIONS.map(({ value, label }) => ({
@@ -13,6 +14,7 @@ const CHOICES = APP_CONFIG.TIMEOUT_OPTIONS.map(({ value, label }) => ({
 
 export function SecuritySection({ autoLock }: { autoLock: AutoLock }) {
   const { currentTimeout, isLoading, error, success, onTimeoutChange } = autoLock;
+  const choice = useFocusAfter<HTMLElement>(isLoading);
   return (
     <section>
       <Typography variant="h3" component="h2">
@@ -20,6 +22,7 @@ export function SecuritySection({ autoLock }: { autoLock: AutoLock }) {
       </Typography>
       <Divider sx={{ my: 3 }} />
       <ChoiceField
+        inputRef={choice}
         label="Auto-lock Timeout"
         choices={CHOICES}
         value={String(currentTimeout)}

@@ -78,7 +78,7 @@ function FileRow({ file }: { file: DriveFile }) {
         {formatFileSize(size)}
       </TableCell>
       <TableCell>
-        <Chip size="small" label={mimeType} sx={{ fontFamily: "monospace" }} />
+        <Chip size="small" label={mimeType} title={mimeType} sx={type} />
       </TableCell>
       {[modifiedTime, createdTime].map((time, column) => (
         <TableCell key={column === 0 ? "modified" : "created"} sx={{ whiteSpace: "nowrap" }}>
@@ -91,6 +91,8 @@ function FileRow({ file }: { file: DriveFile }) {
     </TableRow>
   );
 }
+
+const type = { fontFamily: "monospace", maxWidth: { xs: 120, sm: "none" } };
 
 function inWords(time: string, write: (date: Date) => string): string {
   const date = parseUtcTimestamp(time);

@@ -11,10 +11,9 @@ import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { updateService } from "../../shell/bridge/readers";
 import { MinimalistIcon } from "../../shell/icons";
+import { useLongPress } from "../long-press";
 import { useRestart } from "./use-restart";
 import { useUpdateStatus } from "./use-update-status";
-
-const LONG_PRESS_MS = 3000;
 
 export function UpdatesSection({ appVersion }: { appVersion: string }) {
   return (
@@ -178,23 +177,10 @@ function useBetaChannel(onSwitchedOff: () => void) {
 
 /** Who holds the version number long enough finds the beta channel. */
 function VersionText({ version, onLongPress }: { version: string; onLongPress(): void }) {
-  const [isPressed, setPressed] = useState(false);
-  const finish = useEffectEvent(() => {
-    setPressed(false);
-    onLongPress();
-  });
-  useEffect(() => {
-    if (!isPressed) return;
-    const timer = setTimeout(() => finish(), LONG_PRESS_MS);
-    return () => clearTimeout(timer);
-  }, [isPressed]);
-
-  const release = () => setPressed(false);
+  const { isPressed, handlers } = useLongPress(onLongPress);
   return (
     <Typography
-      onMouseDown={() => setPressed(true)}
-      onMouseUp={release}
-      onMouseLeave={release}
+      {...handlers}
       sx={{
         width: "fit-content",
         cursor: "default",

@@ -5,6 +5,7 @@
 import MenuItem from "@mui/material/MenuItem";
 import type { SxProps, Theme } from "@mui/material/styles";
 import TextField, { type TextFieldProps } from "@mui/material/TextField";
+import type { Ref } from "react";
 import { MinimalistIcon } from "../icons";
 import { together } from "../theme/together";
 
@@ -55,6 +56,7 @@ interface ChoiceFieldProps<Value extends string> {
   emptyHint?: string;
   required?: boolean;
   disabled?: boolean;
+  inputRef?: Ref<HTMLElement>;
   sx?: SxProps<Theme>;
 }
 
