@@ -14,8 +14,6 @@ let page: Page;
 beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
-  for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
-  await app.open("/assets/fixed-income");
 });
 afterAll(() => app?.close());
 
@@ -42,7 +40,19 @@ async function save(member: string) {
   await button("Save account").click();
 }
 
+test("what couldn't be saved stays in its fields, in a household without members too", async () => {
+  await app.open("/assets/fixed-income/ppf");
+  await button("Add PPF account").click();
+  await fill({ "Account holder": "Asha Rao", "Account number": "301", "Current value": "5" });
+  await app.fail("ppf.createOrUpdateAccount", { times: 1 });
+  await button("Save account").click();
+  await dialog().getByText("Failed on purpose").waitFor();
+  expect(await dialog().getByLabel("Account holder").inputValue()).toBe("Asha Rao");
+});
+
 test("accounts add up to what the family has, for whoever is chosen", async () => {
+  for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
+  await app.open("/assets/fixed-income");
   await text("No retirement accounts yet").waitFor();
   await add("EPF");
   await fill({ UAN: "100123456789", "Member name": "ravi rao", "Total EPF balance": "8,00,000" });
@@ -181,6 +191,11 @@ test("no amount and no whole number of an account is left in privacy mode", asyn
       await hidden.hover();
       await expect.poll(() => page.getByRole("tooltip").last().innerText()).not.toMatch(/₹\d/);
     }
+    if (name === "Overview") continue;
+    await main.getByRole("button", { name: /^..∗+ao$/ }).click();
+    await dialog().getByText("Notes").waitFor();
+    expect(await dialog().innerText()).not.toMatch(/₹\d|Rao|100123456789|\b301\b|\b110\b/i);
+    await button("Close").click();
   }
   await page.getByRole("button", { name: /show/i }).first().click();
 });

@@ -3,7 +3,6 @@ import Box from "@mui/material/Box";
 import CircularProgress from "@mui/material/CircularProgress";
 import Typography from "@mui/material/Typography";
 import { type ReactNode, useEffect, useState } from "react";
-import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import { counted } from "../../../common/text";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { ConfirmDialog } from "../../shell/confirm-dialog";
@@ -183,7 +182,8 @@ function Listing<Name extends SchemeName>({ scheme, portal, dialog }: AccountsPa
         />
       )}
       {opened &&
-        (!isLoading || profiles.length > 0) &&
+        // The family comes with the first reading; no later one takes away what is being typed.
+        Object.keys(lists).length > 0 &&
         dialog({
           ...opened,
           profiles,
@@ -199,14 +199,11 @@ function Listing<Name extends SchemeName>({ scheme, portal, dialog }: AccountsPa
           confirm="Delete"
           confirming="Deleting..."
           failure={`Failed to remove ${called} account`}
-          run={async () => {
-            const answer = await scheme.remove(leaving.id);
-            if (!isWriteBlocked(answer) && !answer.success) {
-              trackIn(name, "delete_failed");
-              // It may be gone already.
-              reload();
-            }
-            return answer;
+          run={() => scheme.remove(leaving.id)}
+          onFailed={() => {
+            trackIn(name, "delete_failed");
+            // It may be gone already.
+            reload();
           }}
           onClose={() => setLeaving(null)}
           onDone={() => {

@@ -20,7 +20,7 @@ interface BalanceCardProps {
   /** Missing while some of the accounts couldn't be read. */
   total?: number;
   isLoading?: boolean;
-  caption: string;
+  caption?: string;
   /** Without them nothing stands below the total. */
   shares?: readonly Share[];
   /** What they are shares of: "total balance". */

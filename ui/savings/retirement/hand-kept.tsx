@@ -7,11 +7,11 @@ import type { NpsAccount, PpfAccount, RetirementEntry } from "../../../common/re
 import { npsTotalValue, ppfValue } from "../../../common/retirement-values";
 import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
 import { formatCurrencyLong } from "../../shell/formats/money";
-import { InlineSensitiveIdentifier, InlineSensitiveName } from "../../shell/privacy/sensitive-data";
+import { InlineSensitiveIdentifier } from "../../shell/privacy/sensitive-data";
 import { InsuranceDetailText } from "../../shell/records/details";
 import type { RecordForm } from "../../shell/records/record-form";
 import { parseOptionalNum } from "../../shell/records/values";
-import { AccountDialog, told } from "./account-dialog";
+import { AccountDialog, personName, told } from "./account-dialog";
 import { AccountsPage } from "./accounts-page";
 import { npsService, ppfService } from "./retirement-services";
 import type { Scheme } from "./scheme";
@@ -69,9 +69,7 @@ const holder = {
   required: "Please enter the account holder name.",
   section: "Account",
   show: ({ member_name }: { member_name: string }) => (
-    <InsuranceDetailText>
-      {member_name.trim() ? <InlineSensitiveName value={member_name.trim()} /> : "—"}
-    </InsuranceDetailText>
+    <InsuranceDetailText>{personName(member_name) || "—"}</InsuranceDetailText>
   ),
 } as const;
 
@@ -108,7 +106,7 @@ const ppfForm: RecordForm<PpfAccount, "member", RetirementEntry<PpfAccount>> = {
     edit: "Edit PPF account",
     added: "PPF account added.",
   }),
-  name: ({ institution_name, member_name }) => institution_name.trim() || member_name,
+  name: ({ institution_name, member_name }) => institution_name.trim() || personName(member_name),
   beside: Updated,
   hasPlainDetails: true,
   notesPlaceholder: "Contribution history, branch details, or anything else to remember.",
@@ -175,7 +173,8 @@ const npsForm: RecordForm<NpsAccount, "member", RetirementEntry<NpsAccount>> = {
     edit: "Edit NPS account",
     added: "NPS account added.",
   }),
-  name: ({ member_name, pension_fund_manager }) => member_name.trim() || pension_fund_manager,
+  name: ({ member_name, pension_fund_manager }) =>
+    personName(member_name) || pension_fund_manager.trim(),
   beside: Updated,
   hasPlainDetails: true,
   notesPlaceholder: "Contribution history, scheme details, or anything else to remember.",

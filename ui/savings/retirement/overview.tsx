@@ -58,14 +58,18 @@ export function FixedIncomeOverview() {
           <FixedIncomeAddMenu />
         </Box>
         <UnreadNotice
-          problems={Object.values(unread)}
+          problems={[...new Set(Object.values(unread))]}
           isLoading={isLoading}
           onRetry={() => reload()}
         />
         <BalanceCard
-          isLoading={isLoading && Object.keys(lists).length === 0}
+          isLoading={Object.keys(lists).length === 0}
           total={isComplete ? total : undefined}
-          caption={`Last updated: ${synced(schemes.flatMap(({ accounts }) => accounts))}`}
+          caption={
+            isComplete
+              ? `Last updated: ${synced(schemes.flatMap(({ accounts }) => accounts))}`
+              : undefined
+          }
           shares={
             isEmpty || showsNothing
               ? undefined

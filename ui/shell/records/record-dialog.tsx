@@ -100,7 +100,7 @@ function OpenDialog(props: AnyDialogProps) {
     notesKey: `${called} ${recordId ?? "new"} ${mode}`,
   };
   const isView = mode === "view";
-  const name = String(form.name?.(draft) ?? draft.display_name).trim();
+  const name = form.name?.(draft) ?? String(draft.display_name).trim();
 
   return (
     <Dialog

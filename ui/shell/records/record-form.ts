@@ -65,7 +65,7 @@ export interface RecordForm<
   /** The usage event that tells of a new record, or that there is none. */
   event?(draft: Values): RecordEvent;
   /** What the record is called by, if it isn't its display name. */
-  name?(draft: Values): string;
+  name?(draft: Values): ReactNode;
   /** What stands in the fields of a new record. */
   start: Omit<Values, "display_name" | "notes">;
   /** What the record is: settled before it is added, and free to change when it is edited. */

@@ -15,7 +15,7 @@ import {
 } from "../../../shell/formats/dates";
 import { formatCurrencyLong } from "../../../shell/formats/money";
 import { PasswordDisplayWithToggle } from "../../../shell/privacy/password-display";
-import { InlineSensitiveName, InlineSensitiveUAN } from "../../../shell/privacy/sensitive-data";
+import { InlineSensitiveUAN } from "../../../shell/privacy/sensitive-data";
 import { Hint } from "../../../shell/records/amount";
 import {
   InsuranceDetailCurrency,
@@ -28,7 +28,7 @@ import {
 import { LinkedMember } from "../../../shell/records/record-fields";
 import type { Draft, Field, RecordForm } from "../../../shell/records/record-form";
 import { parseOptionalNum } from "../../../shell/records/values";
-import { AccountDialog, type AccountDialogProps, told } from "../account-dialog";
+import { AccountDialog, type AccountDialogProps, personName, told } from "../account-dialog";
 import { epfService } from "../retirement-services";
 import { isFromPortal } from "../scheme";
 
@@ -90,7 +90,7 @@ const form: RecordForm<EpfRecord, "member", EpfEntry, EpfDraft> = {
     edit: "Edit EPF account",
     added: "EPF account added.",
   }),
-  name: ({ member_name }) => toTitleCase(member_name) || "EPF account",
+  name: ({ member_name }) => personName(toTitleCase(member_name)) || "EPF account",
   notesPlaceholder: "Employer details, contribution notes, or anything else to remember.",
   start: {
     uan: "",
@@ -255,9 +255,7 @@ function EpfDetails({ draft, profiles }: EpfDetailsProps) {
             </Value>
           )}
         </InsuranceFieldRow>
-        <Value label="Member name">
-          {member_name.trim() && <InlineSensitiveName value={toTitleCase(member_name)} />}
-        </Value>
+        <Value label="Member name">{personName(toTitleCase(member_name))}</Value>
       </InsuranceFormSection>
       <InsuranceFormSection title="Balances">
         {BALANCES.map((row) => (
