@@ -176,6 +176,11 @@ test("a summary that fails hides nothing, and a list that can't be read never ma
     await tab("Overview");
     await expect.poll(total).toBe("₹16.50 L");
   }
+  const family = await app.fail("family.listProfiles");
+  await tab("EPF");
+  await text("Something went wrong loading retirement accounts.").waitFor();
+  expect(await total()).toBe("₹8.50 L");
+  await family.lift();
 });
 
 test("no amount and no whole number of an account is left in privacy mode", async () => {

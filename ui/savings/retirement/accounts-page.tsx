@@ -68,7 +68,7 @@ function Listing<Name extends SchemeName>({ scheme, portal, dialog }: AccountsPa
   const { name } = scheme;
   const called = name.toUpperCase();
   const section = useFreshAccounts();
-  const { lists, unread, isLoading, profiles, reload } = section;
+  const { lists, problems, unread, isLoading, profiles, reload } = section;
   const filter = useProductRetirementFilter(section, name);
   const [opened, setOpened] = useState<OpenDialog | null>(null);
   const [leaving, setLeaving] = useState<Item<Rows> | null>(null);
@@ -119,7 +119,10 @@ function Listing<Name extends SchemeName>({ scheme, portal, dialog }: AccountsPa
         />
       </Box>
       <UnreadNotice
-        problems={unread[name] ? [unread[name]] : []}
+        // Without the family nobody can say here whose an account is; the other schemes don't matter.
+        problems={problems.filter(
+          (reason) => reason === unread[name] || !Object.values(unread).includes(reason),
+        )}
         isLoading={isLoading}
         onRetry={() => reload()}
       />
