@@ -1,6 +1,7 @@
 /** Insurance policies: from the first one to what the family is insured for, and what is due next. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { VehicleEntry } from "../common/records/assets";
 import type { PolicyEntry } from "../common/records/insurance";
 import { launch, type RunningApp } from "./app";
 
@@ -162,6 +163,36 @@ test("an older policy's own words survive an edit", async () => {
     expect.objectContaining({ display_name: "Old plan", premium_frequency: "half_yearly" }),
   );
   expect(await stored("vehicle")).toContainEqual(expect.objectContaining(odd));
+});
+
+test("a premium that is paid once leaves no due date behind", async () => {
+  const insured = [{ profile_id: 1, role: "insured", display_order: 0 }];
+  const paid = { display_name: "Paid up", premium_due_date: "2025-12-31" };
+  const { policy } = await app.call<PolicyEntry>("insurance.life.createPolicy", paid, insured);
+  await open();
+  await button("Paid up").click();
+  await dialog().getByRole("button", { name: "Edit" }).click();
+  await choose("Premium frequency", "Single premium");
+  await button("Update policy").click();
+  await dialog().waitFor({ state: "detached" });
+  expect(await app.call("insurance.life.getPolicy", policy.id)).toMatchObject({
+    policy: { premium_frequency: "single_premium", premium_due_date: null },
+  });
+});
+
+test("a covered car with a long name leaves the card as it is", async () => {
+  const car = { display_name: "Limousine".repeat(20), vehicle_type: "car", current_value: 1 };
+  const { vehicle } = await app.call<VehicleEntry>(
+    "otherAssets.vehicles.assets.createVehicle",
+    car,
+    [],
+  );
+  const links = [{ vehicle_id: vehicle.id, display_order: 0 }];
+  await app.call("insurance.vehicle.createPolicy", { display_name: "Long car" }, links);
+  await open();
+  const covered = card("Long car");
+  await covered.getByText(car.display_name).waitFor();
+  expect(await covered.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0);
 });
 
 test("what was typed isn't lost on the way to a new vehicle", async () => {

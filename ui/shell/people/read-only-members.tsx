@@ -15,7 +15,7 @@ interface ReadOnlyMemberChipsProps {
 export function ReadOnlyMemberChips({ items, showPrimary = true }: ReadOnlyMemberChipsProps) {
   if (items.length === 0) return null;
   return (
-    <Box sx={{ display: "flex", flexWrap: "wrap", gap: 0.5 }}>
+    <Box sx={{ display: "flex", flexWrap: "wrap", gap: 0.5, minWidth: 0 }}>
       {items.map(({ key, label }, at) => (
         <Chip
           key={key}

@@ -113,6 +113,8 @@ const card = (theme: Theme, needsAttention: boolean) => ({
   containerType: "inline-size",
   position: "relative",
   display: "grid",
+  // However long a name on it is, the card stays as wide as the page.
+  gridTemplateColumns: "minmax(0, 1fr)",
   // Cards of one height have their documents at one height too.
   gridTemplateRows: "auto 1fr",
   gap: 1.5,
