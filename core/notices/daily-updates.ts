@@ -5,6 +5,7 @@
 import { BackgroundEvent } from "../../common/events";
 import { NotificationType } from "../../common/notifications";
 import type { EquityPriceUpdateResult } from "../../common/records/stocks";
+import { capitalized } from "../../common/text";
 import { logger } from "../app/log";
 import { messageOf } from "../app/message-of";
 import { platform } from "../platform/platform";
@@ -34,20 +35,22 @@ export function provideDailyServices(provided: Partial<DailyServices>): void {
 // --- due dates -----------------------------------------------------------------------------------
 
 const NOTICES = [
-  { service: "depositsNotice", source: "attention-deposits", href: "/assets/deposits" },
-  { service: "insuranceNotice", source: "attention-insurance", href: "/insurance" },
-  { service: "liabilitiesNotice", source: "attention-liabilities", href: "/liabilities" },
+  { domain: "deposits", href: "/assets/deposits" },
+  { domain: "insurance", href: "/insurance" },
+  { domain: "liabilities", href: "/liabilities" },
 ] as const;
 
 export function postAttentionNotices(): void {
-  for (const { service, source, href } of NOTICES) {
+  for (const { domain, href } of NOTICES) {
     try {
-      const notice = services[service]?.();
+      const notice = services[`${domain}Notice`]?.();
       if (!notice) continue;
+      const source = `attention-${domain}`;
       const type = NotificationType.WARNING;
       NotificationHelper.upsertDomainNotification({ ...notice, source, type, metadata: { href } });
     } catch (error) {
-      logger.error(`BackgroundTaskManager: ${source} failed`, error);
+      const failed = `${capitalized(domain)} attention notification failed on login`;
+      logger.error(`BackgroundTaskManager: ${failed}`, error);
     }
   }
 }
