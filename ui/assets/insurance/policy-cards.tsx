@@ -15,14 +15,14 @@ import { PeopleCoveredRow } from "../../shell/people/covered-people";
 import { ReadOnlyMemberChips } from "../../shell/people/read-only-members";
 import { Amount } from "../../shell/records/amount";
 import { MetricCell } from "../../shell/records/details";
-import { formatPremiumFrequencySuffix } from "../../shell/records/premium-frequency";
 import { CardMetrics, RecordCard, StatusChip } from "../../shell/records/record-card";
 import type { CardProps } from "../../shell/records/record-page";
 import { linkedMembers } from "../../shell/records/values";
-import { DueInDays } from "../dues";
+import { DueStatus } from "../dues";
 import { linkedVehicleNames } from "../vehicles/vehicle-links";
 import type { InsuranceRows, Named } from "./insurance-page";
 import { renderPremiumDueValue } from "./premium-due";
+import { formatPremiumFrequencySuffix } from "./premium-frequency";
 import { formatVehiclePolicyType } from "./vehicle-policy-types";
 
 export function LifeInsurancePolicyCard(props: CardProps<InsuranceRows, "life", Named>) {
@@ -124,13 +124,10 @@ function PolicyCard(props: PolicyCardProps) {
         </>
       }
       status={
-        isDueSoon ? (
-          <DueInDays days={daysUntilPremiumDue(policy, moment) ?? 0} />
-        ) : isPolicyExpired(policy, moment) ? (
-          <StatusChip label="Expired" color="error" />
-        ) : (
-          <StatusChip label="Active" color="success" />
-        )
+        <DueStatus
+          days={isDueSoon ? daysUntilPremiumDue(policy, moment) : null}
+          ended={isPolicyExpired(policy, moment) && <StatusChip label="Expired" color="error" />}
+        />
       }
       needsAttention={isDueSoon}
       actions={actions}

@@ -1,5 +1,4 @@
 /** Add, edit and show a policy: one dialog for each kind. */
-import { useMemo } from "react";
 import { useNavigate } from "react-router";
 import type { VehicleEntry } from "../../../common/records/assets";
 import type {
@@ -208,9 +207,6 @@ export function AddVehicleInsurancePolicyModal({
   ...props
 }: DialogProps & { vehicles: OtherList<VehicleEntry> }) {
   const navigate = useNavigate();
-  const form = useMemo(
-    () => vehicleForm(vehicles, () => navigate("/assets/other/vehicles")),
-    [vehicles, navigate],
-  );
+  const form = vehicleForm(vehicles, () => navigate("/assets/other/vehicles"));
   return <RecordDialog form={form} {...props} />;
 }

@@ -3,8 +3,8 @@ import { getEffectivePremiumDueDate, normalizeFrequency } from "../../../common/
 import type { InsurancePolicy } from "../../../common/records/insurance";
 import { capitalized } from "../../../common/text";
 import { InsuranceDetailText } from "../../shell/records/details";
-import { PREMIUM_FREQUENCY_OPTIONS } from "../../shell/records/premium-frequency";
 import { fmtIsoDate } from "../../shell/records/values";
+import { PREMIUM_FREQUENCY_OPTIONS } from "./premium-frequency";
 
 export const EMPTY_POLICY = {
   insurer: "",

@@ -6,11 +6,9 @@ import {
   sumActiveInsuranceCover,
 } from "../../../common/dues/policies";
 import { counted } from "../../../common/text";
-import { Amount } from "../../shell/records/amount";
-import { insuranceSummaryMetricValueSx } from "../../shell/records/look";
 import type { SummaryProps } from "../../shell/records/record-page";
-import { SummaryTile, SummaryTiles } from "../../shell/records/summary-tile";
-import { DueCount } from "../dues";
+import { SummaryTiles } from "../../shell/records/summary-tile";
+import { DueCount, SumTile } from "../dues";
 import type { InsuranceRows } from "./insurance-page";
 
 export function InsuranceSummaryTiles({ shown, isLoading, moment }: SummaryProps<InsuranceRows>) {
@@ -27,12 +25,12 @@ export function InsuranceSummaryTiles({ shown, isLoading, moment }: SummaryProps
   return (
     <SummaryTiles>
       {sums.map(({ label, sum }) => (
-        <SummaryTile
+        <SumTile
           key={label}
           label={label}
+          total={sum?.total}
+          from={sum && counted(sum.policyCount, "policy", "policies")}
           isLoading={isLoading}
-          value={<Amount label={label} value={sum?.total} sx={insuranceSummaryMetricValueSx} />}
-          caption={sum && `From ${counted(sum.policyCount, "policy", "policies")}`}
         />
       ))}
       <DueCount

@@ -13,7 +13,7 @@ import { MetricCell } from "../../shell/records/details";
 import { CardMetrics, RecordCard, StatusChip } from "../../shell/records/record-card";
 import type { CardProps } from "../../shell/records/record-page";
 import { linkedMembers } from "../../shell/records/values";
-import { DueDate, DueInDays } from "../dues";
+import { DueDate, DueStatus } from "../dues";
 import { linkedPropertyNames } from "../property/property-links";
 import { linkedVehicleNames } from "../vehicles/vehicle-links";
 import type { Collateral } from "./loan-dialog";
@@ -48,13 +48,10 @@ export function LoanCard(props: CardProps<LoanRows, "loans", Collateral>) {
         </>
       }
       status={
-        isDueSoon ? (
-          <DueInDays days={daysUntilEmiDue(loan, moment) ?? 0} />
-        ) : isLoanClosed(loan, moment) ? (
-          <StatusChip label="Closed" color="default" />
-        ) : (
-          <StatusChip label="Active" color="success" />
-        )
+        <DueStatus
+          days={isDueSoon ? daysUntilEmiDue(loan, moment) : null}
+          ended={isLoanClosed(loan, moment) && <StatusChip label="Closed" color="default" />}
+        />
       }
       needsAttention={isDueSoon}
       actions={actions}

@@ -9,12 +9,10 @@ import {
 import { LOAN_TYPES, type LoanBucket, type LoanEntry } from "../../../common/records/loans";
 import { counted } from "../../../common/text";
 import { familyAccountOptions } from "../../shell/people/account-options";
-import { Amount } from "../../shell/records/amount";
-import { insuranceSummaryMetricValueSx } from "../../shell/records/look";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { RecordPage, SummaryProps } from "../../shell/records/record-page";
-import { SummaryTile, SummaryTiles } from "../../shell/records/summary-tile";
-import { DueCount } from "../dues";
+import { SummaryTiles } from "../../shell/records/summary-tile";
+import { DueCount, SumTile } from "../dues";
 import { propertySource } from "../property/property-links";
 import { vehicleSource } from "../vehicles/vehicle-links";
 import { LoanCard } from "./loan-card";
@@ -99,12 +97,12 @@ function Summary({ shown, isLoading, moment }: SummaryProps<LoanRows>) {
   return (
     <SummaryTiles>
       {sums.map(({ label, sum }) => (
-        <SummaryTile
+        <SumTile
           key={label}
           label={label}
+          total={sum?.total}
+          from={sum && counted(sum.loanCount, "loan")}
           isLoading={isLoading}
-          value={<Amount label={label} value={sum?.total} sx={insuranceSummaryMetricValueSx} />}
-          caption={sum && `From ${counted(sum.loanCount, "loan")}`}
         />
       ))}
       <DueCount

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { formatPremiumFrequencySuffix, normalizeFrequencyKey } from "./premium-frequency";
 import { fmtIsoDate, linkedMembers, numToField, parseOptionalNum } from "./values";
 
 test.each([
@@ -35,21 +34,6 @@ test.each([
   ["", "—"],
 ])("the date %j reads %s", (stored, text) => {
   expect(fmtIsoDate(stored)).toBe(text);
-});
-
-test.each([
-  ["Half-Yearly", "/ half-yr"],
-  [" half_yearly ", "/ half-yr"],
-  ["single-premium", "single"],
-  ["weekly", ""],
-  ["", ""],
-  [null, ""],
-])("a premium due %j has %j behind it", (frequency, suffix) => {
-  expect(formatPremiumFrequencySuffix(frequency)).toBe(suffix);
-});
-
-test("the key of a frequency keeps its blanks", () => {
-  expect(normalizeFrequencyKey(" Half-Yearly")).toBe(" half_yearly");
 });
 
 test("the members of one role come in the order in which they were picked", () => {

@@ -1,4 +1,5 @@
 /** How often an insurance premium is due, in the words of the dialogs and, shorter, of the cards. */
+import { normalizeFrequency } from "../../../common/dues/policies";
 
 export const PREMIUM_FREQUENCY_OPTIONS = [
   { value: "monthly", label: "Monthly", short: "mo" },
@@ -8,13 +9,9 @@ export const PREMIUM_FREQUENCY_OPTIONS = [
   { value: "single_premium", label: "Single premium", short: "single" },
 ] as const;
 
-export function normalizeFrequencyKey(frequency: string | null | undefined): string {
-  return frequency?.toLowerCase().replaceAll("-", "_") ?? "";
-}
-
 /** Follows a premium's amount: "/ mo". A single premium's amount stands alone. */
 export function formatPremiumFrequencySuffix(frequency: string | null | undefined): string {
-  const key = normalizeFrequencyKey(frequency?.trim());
+  const key = normalizeFrequency(frequency);
   const short = PREMIUM_FREQUENCY_OPTIONS.find(({ value }) => value === key)?.short;
   if (!short) return "";
   return key === "single_premium" ? short : `/ ${short}`;
