@@ -18,11 +18,12 @@ import { openPortal } from "../core/portals/windows/portal-windows";
 import { SessionManager } from "../core/security/session";
 import { openTestVault } from "../core/store/test-vault";
 import { cdslCapture } from "../standins/portals/captures";
-import { CDSL_INVESTORS } from "../standins/portals/people";
+import { CDSL_INVESTORS, NSDL_INVESTORS } from "../standins/portals/people";
 import { type PortalsDouble, startPortalsDouble } from "../standins/portals/portals-double";
 import { pageOfPortal, signIn } from "./portal-sign-in";
 
 const folder = mkdtempSync(join(tmpdir(), "zelvanti-portals-"));
+const bridgeScript = join(folder, "nothing.js");
 
 /** Short pauses pass quickly by themselves, limits only when the test moves the time on. */
 class PatientClock extends ManualClock {
@@ -58,11 +59,16 @@ beforeAll(async () => {
   portals = await startPortalsDouble();
   Object.assign(process.env, portals.settings());
   browser = createBrowserPlatform(join(import.meta.dirname, "..", "dist"), () => {});
-  const bridgeScript = join(folder, "nothing.js");
   writeFileSync(bridgeScript, "");
   browser.windows.servePages(async () => ({ status: 200, body: "<title>Zelvanti</title>" }));
+  window = await openMainWindow();
+  const port = readFileSync(join(folder, "browser", "DevToolsActivePort"), "utf8").split("\n")[0];
+  eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+});
+
+function openMainWindow(): Promise<AppWindow> {
   const size = { width: 1024, height: 768 };
-  window = await browser.windows.open({
+  return browser.windows.open({
     ...size,
     minWidth: 100,
     minHeight: 100,
@@ -72,9 +78,7 @@ beforeAll(async () => {
     bridgeScript,
     startArguments: [],
   });
-  const port = readFileSync(join(folder, "browser", "DevToolsActivePort"), "utf8").split("\n")[0];
-  eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-});
+}
 
 afterAll(async () => {
   await eyes?.close();
@@ -160,6 +164,51 @@ test("a stored PAN is filled in, and Enter is enough to sign in with it", async 
   await page.locator("#otp").press("Enter");
   await expect.poll(() => seen).toEqual([["cdsl-payload-ready", vikram]]);
 });
+
+test("an account whose home page never finishes loading isn't taken for the one before it", async () => {
+  const credentials = { loginId: "ravi01", password: "Neem-7" };
+  const [first, second] = ["1200000000000011", "1200000000000022"];
+  const shows = cdslCapture(credentials, { [first]: { INE901A01016: 1 }, [second]: {} });
+  Object.assign(portals.cdsl, { shows, withoutDetails: [] });
+  const releaseSwitch = portals.hold("SwitchBO");
+  await openPortal("cdsl", null);
+  const page = await portalPage("cdsl");
+  await signIn(page, "cdsl", { user: "ravi01", password: "Neem-7" });
+  await expect.poll(() => portals.requests().at(-1)).toContain("SwitchBO");
+  const releaseLogo = portals.hold("logo");
+  releaseSwitch();
+  await page.getByText(second).first().waitFor();
+  await page.getByRole("link", { name: "Profile" }).click();
+  const payload = { ...shows, boids: shows.boids.slice(0, 1) };
+  await expect.poll(() => seen).toEqual([["cdsl-payload-ready", payload]]);
+  releaseLogo();
+});
+
+const [ASHA] = CDSL_INVESTORS;
+const [SAVITRI] = NSDL_INVESTORS;
+test.each([
+  ["cdsl", "UserProfile", "asharao81", ASHA],
+  [
+    "nsdl",
+    "SCREEN=2601",
+    "savitri51",
+    { userProfile: SAVITRI?.userProfile, dpDetails: { boid: SAVITRI?.dpDetails?.boid } },
+  ],
+] as const)(
+  "who signs in at %s after somebody else brings home nothing of theirs",
+  async (provider, step, user, theirs) => {
+    const release = portals.hold(step);
+    await openPortal(provider, null);
+    const page = await portalPage(provider);
+    const address = page.url();
+    await signIn(page, provider, { user: "ravi01", password: "Neem-7" });
+    await expect.poll(() => portals.requests().at(-1)).toContain(step);
+    await page.goto(address);
+    release();
+    await signIn(page, provider, { user, password: "Marigold-Steps-19" });
+    await expect.poll(() => seen).toMatchObject([[`${provider}-payload-ready`, theirs]]);
+  },
+);
 
 test("NSDL's frames give account, address and holdings", async () => {
   portals.nsdl.renamesLinks = false;
@@ -259,6 +308,20 @@ test("typing at a portal keeps the vault open, and leaving it lets the vault loc
   expect(session.isSessionActive()).toBe(false);
 });
 
+test("whoever types before a slow page is complete isn't interrupted", async () => {
+  const release = portals.hold("logo");
+  const values = { username: "ravi01", password: "outdated" };
+  const opened = openPortal("cdsl", { values, loginMode: "username" });
+  const page = await portalPage("cdsl");
+  const field = page.locator("#tPassword");
+  await field.pressSequentially("Neem");
+  release();
+  await opened;
+  await page.keyboard.type("-Tree-by-the-gate", { delay: 50 });
+  expect(await field.inputValue()).toBe("Neem-Tree-by-the-gate");
+  await closeByHand(page, "cdsl-canceled");
+});
+
 test("a password is filled in as it is, into the portal's own form and no other", async () => {
   const password = String.raw`a"b\'c`;
   const prefill = { values: { username: "ravi01", password }, loginMode: "username" } as const;
@@ -305,4 +368,15 @@ test("a login form that never shows is uncovered in the end", async () => {
   await clock.advance(200);
   await expect.poll(() => covered(page)).toBe(false);
   await closeByHand(page, "cdsl-canceled");
+});
+
+test("the portals' windows close with the main window", async () => {
+  const second = await openMainWindow();
+  EventBroadcaster.getInstance().setMainWindow(second);
+  await openPortal("cams", null);
+  await openPortal("nsdl", null);
+  await second.close();
+  await expect
+    .poll(() => seen.map(([name]) => name).sort())
+    .toEqual(["cams-statement-canceled", "nsdl-canceled"]);
 });

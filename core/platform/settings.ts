@@ -87,9 +87,9 @@ export function portalAddress(provider: PortalProvider): string {
   return PORTALS[provider][1];
 }
 
-/** Where its window opens: on that page, unless a setting puts another in its place. */
+/** Where its window opens, and stored passwords go: outside of a release, a setting may choose the page. */
 export function portalWindowAddress(provider: PortalProvider): string {
-  return setting(PORTALS[provider][0]) ?? portalAddress(provider);
+  return testSetting(PORTALS[provider][0]) ?? portalAddress(provider);
 }
 
 /** Names the data folder to a start that gets no variables of ours, as one by a link. */

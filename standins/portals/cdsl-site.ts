@@ -24,6 +24,7 @@ export class CdslSite implements Site {
 
   answer({ path, query, form, visitor }: Visit): SiteAnswer {
     const place = path.slice(ROOT.length);
+    if (place === "/logo.png") return null;
     if (place === "/home/login") {
       if (this.hidesForm) return page("Login", "<p>One moment, please.</p>");
       if (!form.has("user")) return loginPage();
@@ -77,7 +78,7 @@ export class CdslSite implements Site {
         <span class="control-label">: ${escapeHtml(registeredFor)}</span></div></div>`;
     return page(
       "Home",
-      `${header(name)}${this.withoutDetails.includes(boid) ? "" : details}
+      `${LOGO}${header(name)}${this.withoutDetails.includes(boid) ? "" : details}
       <a href="${ROOT}/BO/UserProfile">Profile</a>
       <div id="modalGroupDetails" hidden>${seen.boids
         .map(({ dpDetails }) => `<p class="groupbo"> ${dpDetails.boid} </p>`)
@@ -89,11 +90,14 @@ export class CdslSite implements Site {
 const header = (name: string) =>
   `<p id="welcome_text">${escapeHtml(name)}. Logged as: investor</p>`;
 
+/** A page has only loaded once its logo has. */
+const LOGO = `<img src="${ROOT}/logo.png" alt="">`;
+
 /** Its button is no submit button, and the password is gone from its field before the form goes out. */
 const loginPage = (trouble = "") =>
   page(
     "Login",
-    `<h1>Login</h1>${LOGIN_HINT}<p role="alert">${trouble}</p>
+    `${LOGO}<h1>Login</h1>${LOGIN_HINT}<p role="alert">${trouble}</p>
     <form method="post" onsubmit="return false">
       <label><input type="radio" name="mode" id="option1" checked> User name</label>
       <label><input type="radio" name="mode" id="option2"> PAN</label>

@@ -54,7 +54,7 @@ export class PortalsDouble {
     return `${this.server.url.replace("127.0.0.1", `${host}.localhost`)}${path}`;
   }
 
-  /** Every page that was asked for, the oldest first: "cdsl /myeasitoken/Home/Login". */
+  /** Every page that was asked for, the oldest first: "nsdl /SecureWeb/AccessController.do?SCREEN=1". */
   requests(): string[] {
     return [...this.seen];
   }
@@ -81,7 +81,7 @@ export class PortalsDouble {
     const host = (request.headers.host ?? "").split(".")[0] ?? "";
     const { pathname, searchParams } = new URL(request.url ?? "/", "http://portal");
     if (pathname === "/favicon.ico") return void response.writeHead(404).end();
-    this.seen.push(`${host} ${pathname}`);
+    this.seen.push(`${host} ${request.url}`);
     for (const [part, trouble] of this.troubles) {
       if (!request.url?.includes(part)) continue;
       if (trouble.kind === "dead") return void request.socket.destroy();

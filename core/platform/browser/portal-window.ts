@@ -112,8 +112,10 @@ class BrowserPortal implements PortalWindow {
     const { frameTree } = await session.send("Page.getFrameTree");
     this.mainFrame = frameTree.frame.id;
     session.on("Page.frameNavigated", ({ frame: { id, parentId, name = "", url } }) => {
-      if (parentId) inner.set(id, { id, name, url });
-      else void this.drawCover().catch(() => {});
+      if (parentId) return void inner.set(id, { id, name, url });
+      // The browser doesn't tell of every frame that goes with its page.
+      inner.clear();
+      void this.drawCover().catch(() => {});
     });
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       const frame = inner.get(frameId);

@@ -48,8 +48,9 @@ class StatementRequest implements PortalCapture {
       async () => !isCurrent() || (await visit.page.run(isConfirmed)),
       { timeoutMs: 30_000, pollIntervalMs: 500 },
     );
-    if (!isOver || !isCurrent()) return;
+    if (!isCurrent()) return;
     this.newest = null;
+    if (!isOver) return;
     const { email = "", password = "" } = credentials;
     visit.deliver("cams-statement-submitted", { email, password });
     await platform().clock.sleep(1500);

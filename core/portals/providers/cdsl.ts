@@ -48,7 +48,7 @@ class CdslPortalSession implements PortalCapture {
   private dpDetails: Account["dpDetails"] | null = null;
   private profile: PortalUserProfile | null = null;
   private groupedBoids: string[] = [];
-  private readonly captured: Account[] = [];
+  private captured: Account[] = [];
   /** What was already opened for the account shown now. */
   private readonly opened = new Set<"UserProfile" | "accountdetails">();
   private stopSwitchLimit: (() => void) | null = null;
@@ -61,15 +61,18 @@ class CdslPortalSession implements PortalCapture {
     this.pendingLogin = { loginId, password };
   }
 
+  /** Until it has been read, nothing may be filed under the account before it. */
+  onStart(path: string): void {
+    if (isHome(path)) this.dpDetails = null;
+  }
+
   async onLoad({ href, pathname }: URL): Promise<void> {
     const path = pathname.toLowerCase();
     const { page } = this.visit;
     if (path.includes("verifyotp") || (await page.has(cdsl.otpSelector ?? "").catch(() => false)))
       this.commitLogin();
-    if (path.includes("bo/home")) {
+    if (isHome(path)) {
       this.commitLogin();
-      // Nothing may be filed under the account before it when this one can't be read.
-      this.dpDetails = null;
       await this.readAccount();
       await this.readProfile();
       await this.openOnce("UserProfile");
@@ -81,10 +84,17 @@ class CdslPortalSession implements PortalCapture {
     if (href.toLowerCase().includes("accountdetails")) await this.askForHoldings();
   }
 
-  /** The portal has accepted it by now. */
+  /** The portal has accepted it by now. What was read for somebody before doesn't belong to it. */
   private commitLogin(): void {
-    this.login = this.pendingLogin ?? this.login;
+    if (!this.pendingLogin) return;
+    this.login = this.pendingLogin;
     this.pendingLogin = null;
+    this.dpDetails = null;
+    this.profile = null;
+    this.groupedBoids = [];
+    this.captured = [];
+    this.opened.clear();
+    this.stopSwitchLimit?.();
   }
 
   private async readAccount(): Promise<void> {
@@ -131,8 +141,9 @@ class CdslPortalSession implements PortalCapture {
   private async askForHoldings(): Promise<void> {
     const { page } = this.visit;
     const { clock } = platform();
-    await page.runInPage(hookAnswers, HOLDINGS_EVENT);
     await clock.sleep(PAUSE_MS);
+    // Not earlier: an answer with the first few alone would look like all of them.
+    await page.runInPage(hookAnswers, HOLDINGS_EVENT);
     await page.run(showAllHoldings);
     await clock.sleep(PAUSE_MS);
     await page.run(refreshHoldings);
@@ -183,6 +194,8 @@ class CdslPortalSession implements PortalCapture {
     visit.close();
   }
 }
+
+const isHome = (path: string) => path.toLowerCase().includes("bo/home");
 
 /** Labels and their values are parted by colons. */
 const trimmed = (text: string) => text.replace(/^[\s:]+|[\s:]+$/g, "");

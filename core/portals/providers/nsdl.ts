@@ -58,6 +58,11 @@ class NsdlPortalSession implements PortalCapture {
     if (!(await this.visit.page.has(OTP).catch(() => true))) return;
     this.login = this.pendingLogin;
     this.pendingLogin = null;
+    // What was read for somebody before doesn't belong to it.
+    this.identity = null;
+    this.dpName = null;
+    this.email = null;
+    this.asked.clear();
   }
 
   async onFrameLoad(frame: PortalFrame): Promise<void> {

@@ -62,7 +62,7 @@ export interface PortalPrefill {
 /** One opened window, as its capture sees it. */
 export interface Visit {
   readonly page: PortalPage;
-  /** Hands over what the window was opened for; once closed, it hasn't been for nothing. */
+  /** Hands over, once, what the window was opened for. */
   deliver<Name extends PayloadName>(name: Name, payload: EventPayloads[Name]): void;
   close(): void;
 }
@@ -74,6 +74,8 @@ export type PayloadName =
 export interface PortalCapture {
   /** At every click on the login button, or Enter in a login field. */
   onCredentials(credentials: PortalCredentials): unknown;
+  /** Nothing of the page has arrived yet. */
+  onStart?(path: string): unknown;
   onLoad?(address: URL): unknown;
   onFrameLoad?(frame: PortalFrame): unknown;
   /** CDSL's own answer about an account. */

@@ -89,13 +89,17 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
   };
   const isResting = ({ type, movementX, movementY }: MouseEvent) =>
     type === "mousemove" && movementX === 0 && movementY === 0;
-  for (const name of ["keydown", "mousedown", "mousemove", "wheel", "touchstart"] as const)
+  for (const name of ["keydown", "mousedown", "click", "mousemove", "wheel", "touchstart"] as const)
     listen(name, reportInput);
+  // The stored login must not come in between. The page itself can't see this mark.
+  listen("input", ({ isTrusted, target }) => {
+    if (isTrusted && target) Object.assign(target, { isTyped: true });
+  });
 
   document.addEventListener(holdingsEvent, (event) => {
     try {
       portal.send("holdings", JSON.parse((event as CustomEvent<string>).detail));
     } catch {} // Not from our hook.
   });
-  portal.send("loaded");
+  portal.send("loaded", location.pathname);
 }

@@ -82,9 +82,6 @@ export class PortalVisit implements Visit {
     const firstLoad = this.firstLoad(window);
     // Signed out while it opened.
     if (this.isClosing) return window.close();
-    EventBroadcaster.getInstance()
-      .getMainWindow()
-      ?.on("closed", () => this.close());
     const { waitForSelector, waitTimeoutMs, waitPollIntervalMs } = this.config.prefill;
     const mode = this.prefill?.loginMode && this.config.loginModes?.[this.prefill.loginMode];
     this.shell = new PortalLoadingShell(window, page, {
@@ -136,12 +133,14 @@ export class PortalVisit implements Visit {
   /** Frames, pop-ups and other sites have nothing to say. */
   private hear(name: PageMessage, [value]: unknown[], from: PortalSender): void {
     if (!from.isMainPage || from.origin !== this.origin || this.isOver) return;
-    if (name === "loaded") logger.info("Portal: page script loaded", { provider: this.config.id });
+    if (name === "loaded") {
+      logger.info("Portal: page script loaded", { provider: this.config.id });
+      this.attempt("Page start", () => this.capture?.onStart?.(value as string));
+    }
     if (name === "input") this.noteInput();
     if (name === "holdings")
       this.attempt("Account details", () => this.capture?.onHoldings?.(value));
     if (name !== "credentials") return;
-    this.noteInput();
     this.keepAwakeUntilDelivered();
     this.attempt("Login", () => this.capture?.onCredentials(value as PortalCredentials));
   }
@@ -171,7 +170,7 @@ export class PortalVisit implements Visit {
   // --- its end -----------------------------------------------------------------------------------
 
   deliver<Name extends PayloadName>(name: Name, payload: EventPayloads[Name]): void {
-    if (this.isOver) return;
+    if (this.isOver || this.isDelivered) return;
     this.isDelivered = true;
     this.stopKeepingAwake?.();
     const events = EventBroadcaster.getInstance();

@@ -1,10 +1,13 @@
 /** The open portal windows: at most one for each portal. */
 import type { PortalProvider } from "../../../common/records/portals";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
+import type { AppWindow } from "../../platform/platform";
 import type { PortalPrefill } from "../providers/provider";
 import { getPortalProvider } from "../providers/providers";
 import { PortalVisit } from "./portal-visit";
 
 const visits = new Map<PortalProvider, PortalVisit>();
+const mainWindows = new WeakSet<AppWindow>();
 
 /** One that is open already comes to the front, as it is. */
 export async function openPortal(
@@ -19,6 +22,7 @@ export async function openPortal(
     forget(present);
     return openPortal(provider, prefill);
   }
+  closeWithMainWindow();
   const visit: PortalVisit = new PortalVisit(config, prefill, () => forget(visit));
   visits.set(provider, visit);
   try {
@@ -33,6 +37,13 @@ export async function openPortal(
 /** A window that closes late must not take its successor's place. */
 function forget(visit: PortalVisit): void {
   if (visits.get(visit.config.id) === visit) visits.delete(visit.config.id);
+}
+
+function closeWithMainWindow(): void {
+  const window = EventBroadcaster.getInstance().getMainWindow();
+  if (!window || mainWindows.has(window)) return;
+  mainWindows.add(window);
+  window.on("closed", closePortals);
 }
 
 export function closePortals(): void {

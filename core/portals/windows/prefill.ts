@@ -11,7 +11,20 @@ export async function runPrefill(
 ): Promise<void> {
   const { prefill, otpSelector, credentialCapture } = config;
   const { clock } = platform();
+  const selectors = prefill.fields ?? credentialCapture.fields;
+  const fields: [selector: string, value: string][] = [];
+  for (const [name, selector] of Object.entries(selectors)) {
+    const value = values[name];
+    if (value) fields.push([selector, value]);
+  }
+  // A slow page can be used long before it has loaded.
+  const isTaken = () =>
+    page.run(
+      hasTypedField,
+      fields.map(([selector]) => selector),
+    );
   if (otpSelector && (await page.has(otpSelector))) return;
+  if (await isTaken()) return;
   const mode = loginMode && config.loginModes?.[loginMode];
   if (mode) {
     await page.run(choose, mode.choice);
@@ -26,12 +39,7 @@ export async function runPrefill(
     await takeStep(page, step);
     await clock.sleep(step.delayAfterMs);
   }
-  const selectors = prefill.fields ?? credentialCapture.fields;
-  const fields: [selector: string, value: string][] = [];
-  for (const [name, selector] of Object.entries(selectors)) {
-    const value = values[name];
-    if (value) fields.push([selector, value]);
-  }
+  if (await isTaken()) return;
   const { source, flags } = config.loginPage;
   await page.run(fillIn, fields, source, flags);
   const focus = mode?.field ?? prefill.focus;
@@ -82,6 +90,12 @@ function fillIn(fields: [string, string][], loginPage: string, flags: string): v
   }
 }
 
+function hasTypedField(selectors: string[]): boolean {
+  return selectors.some((selector) => "isTyped" in (document.querySelector(selector) ?? {}));
+}
+
+/** Not away from where somebody is typing. */
 function focusOn(selector: string): void {
+  if ("isTyped" in (document.activeElement ?? {})) return;
   document.querySelector<HTMLElement>(selector)?.focus();
 }
