@@ -9,6 +9,7 @@ import { securityService } from "./access/security-service";
 import { type Logout, type LogoutReason, useSessionTimeout } from "./access/session";
 import { FRESH_START, readBiometricType, readStartState } from "./access/start-state";
 import type { LoginNotice } from "./access/unlock/login-screen";
+import { RestartContext, useRestarting } from "./access/updates/restart";
 import { WelcomeTour } from "./assets/net-worth/welcome-tour";
 import { routes } from "./routes";
 import {
@@ -64,6 +65,7 @@ function Root() {
     if (reason) setNotice(reason === "cloud_update" ? NEW_CHANGES_NOTICE : null);
     setState((old) => ({ ...old, isSignedIn: false }));
   });
+  const { isRestarting, restart } = useRestarting(() => logout("timeout"));
   const { isOnboardingComplete, isSignedIn, isLoginRequiredFirst, biometricType } = state;
 
   useEffect(() => {
@@ -145,9 +147,11 @@ function Root() {
 
   return (
     <PageGuard>
-      <Suspense fallback={<LoadingScreen />}>{view()}</Suspense>
+      <RestartContext value={restart}>
+        <Suspense fallback={<LoadingScreen />}>{view()}</Suspense>
+      </RestartContext>
       <Suspense>
-        <ClosingSessionOverlay open={isClosing} />
+        <ClosingSessionOverlay open={isClosing || isRestarting} />
       </Suspense>
       {/* Its form goes with the session: nobody else may find over the login what was typed there. */}
       <ContactSupportProvider key={String(isSignedIn)} />

@@ -268,10 +268,11 @@ export interface Updates {
   offerPreReleases(on: boolean): void;
   /** Ends when it is known what there is; a package may still be on its way then. */
   check(): Promise<void>;
-  /** Whether the fetched package is still what its maker signed. */
-  isReady(): Promise<boolean>;
-  /** Ends the application, installs the package unseen and starts the new version. */
-  install(): Promise<void>;
+  /**
+   * Null unless the fetched package is still what its maker signed. The answer ends the application,
+   * installs the package unseen and starts the new version.
+   */
+  prepareInstall(): Promise<(() => Promise<void>) | null>;
   onEvent(listener: (event: UpdateEvent) => void): void;
 }
 

@@ -127,8 +127,7 @@ const noUpdates: Updates = {
   installsAtEnd: false,
   offerPreReleases: () => {},
   check: async () => {},
-  isReady: async () => false,
-  install: () => Promise.reject(new Error("No update downloaded")),
+  prepareInstall: async () => null,
   onEvent: () => {},
 };
 

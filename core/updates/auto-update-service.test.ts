@@ -206,6 +206,27 @@ test("the vault closes only for a package that is still whole, and two presses i
   expect(app.installer).toHaveBeenCalledOnce();
 });
 
+test("what is being installed stays as it is, whatever a check finds meanwhile", async () => {
+  feed.offer("1.6.0");
+  const app = start();
+  await app.firstCheck();
+  const findNewer = (version: string) => async () => {
+    feed.offer(version);
+    await app.service.checkForUpdates();
+  };
+  cleanUp.mockImplementationOnce(findNewer("1.7.0"));
+  app.installer.mockImplementationOnce(findNewer("1.8.0"));
+  const installed = app.service.installUpdate();
+  await eventually(() => expect(app.service.getUpdateStatus().version).toBe("1.7.0"));
+  await settled(app.service);
+  await app.clock.advance(500);
+  await installed;
+  expect(app.installer.mock.calls[0]?.[0]).toMatch(/1\.6\.0\.package$/);
+  expect(app.packages()).toContain("1.6.0.package");
+  await app.service.installUpdate();
+  expect(app.installer).toHaveBeenCalledOnce();
+});
+
 test("when the installer doesn't start, the application stays and the hourly checks go on", async () => {
   feed.offer("1.6.0");
   const app = start();

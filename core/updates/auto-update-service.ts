@@ -138,19 +138,21 @@ export class AutoUpdateService {
 
   // --- installing --------------------------------------------------------------------------------
 
-  /** Ends the application. Rejects when it can't; whoever asks meanwhile gets the same answer. */
+  /** Ends the application. Rejects when it can't; whoever asks once more gets the same answer. */
   installUpdate(): Promise<void> {
-    this.installing ??= this.install().finally(() => {
+    this.installing ??= this.install().catch((error) => {
       this.installing = null;
+      throw error;
     });
     return this.installing;
   }
 
   private async install(): Promise<void> {
     if (!this.status.downloaded) throw new Error("No update downloaded");
-    if (!(await this.updates.isReady())) {
+    const install = await this.updates.prepareInstall();
+    if (!install) {
       // Somebody removed or changed the package: a new one is fetched.
-      this.status = { ...this.status, downloaded: false };
+      this.startAfresh();
       this.checkUnasked("Check after a lost package failed");
       throw new Error("No update downloaded");
     }
@@ -170,7 +172,7 @@ export class AutoUpdateService {
     this.stopPeriodicChecks();
     logger.info("AutoUpdateService: Quitting to install");
     try {
-      await this.updates.install();
+      await install();
     } catch (error) {
       this.startPeriodicChecks();
       throw error;
@@ -202,16 +204,17 @@ export class AutoUpdateService {
     ConfigService.getInstance().setBetaChannel(enabled);
     this.updates.offerPreReleases(enabled);
     logger.info(`AutoUpdateService: Beta channel ${enabled ? "enabled" : "disabled"}`);
-    if (!enabled) return this.startAfresh();
+    if (!enabled) {
+      // Whatever came by the channel goes with it; a finished version stays.
+      const { version } = this.status;
+      return version && !isPreRelease(version) ? undefined : this.startAfresh();
+    }
     if (this.isDevelopment) return;
     logger.info("AutoUpdateService: Checking for beta updates...");
     this.checkUnasked("Beta check failed");
   }
 
-  /** Whatever came by the channel goes with it; a finished version stays. */
   private startAfresh(): void {
-    const { version } = this.status;
-    if (version && !isPreRelease(version)) return;
     this.status = NOTHING_KNOWN;
     this.events.broadcast("update-not-available", {});
   }

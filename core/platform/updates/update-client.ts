@@ -29,7 +29,8 @@ export class UpdateClient implements Updates {
   private checking: Promise<void> | null = null;
   private underWay: { version: string; stop: AbortController; ended: Promise<void> } | null = null;
   private ready: Release | null = null;
-  private hasInstaller = false;
+  /** Belongs to the installer: whatever a check finds out meanwhile, its package stays. */
+  private installing: Release | null = null;
   private listener: (event: UpdateEvent) => void = () => {};
 
   constructor(private readonly options: UpdateClientOptions) {}
@@ -80,10 +81,10 @@ export class UpdateClient implements Updates {
     const release = await this.newest();
     this.removeAllBut(release ?? this.ready);
     if (!release) return null;
+    const { offersPreReleases } = this;
     const isThere = await this.isWhole(release);
     // The channel may have been changed while a large package was read.
-    const isWanted = this.offersPreReleases || !isPreRelease(release.version);
-    return isWanted ? { release, isThere } : this.find();
+    return offersPreReleases === this.offersPreReleases ? { release, isThere } : this.find();
   }
 
   private async newest(): Promise<Release | null> {
@@ -128,33 +129,34 @@ export class UpdateClient implements Updates {
 
   // --- installing --------------------------------------------------------------------------------
 
-  async isReady(): Promise<boolean> {
-    return (await this.findPackage()) !== null;
+  async prepareInstall(): Promise<(() => Promise<void>) | null> {
+    const release = this.ready;
+    this.installing = release;
+    if (release && (await this.isWhole(release))) return () => this.install(release);
+    this.installing = null;
+    return null;
   }
 
-  async install(): Promise<void> {
-    await this.startInstaller({ startAgain: true });
+  private async install(release: Release): Promise<void> {
+    try {
+      await this.startInstaller(release, { startAgain: true });
+    } catch (error) {
+      this.installing = null;
+      throw error;
+    }
     this.options.requestQuit();
   }
 
   /** The last thing that the application does. Never rejects. */
   async applicationEnds(): Promise<void> {
-    if (!this.installsAtEnd || !this.ready || this.hasInstaller) return;
-    await this.startInstaller({ startAgain: false }).catch(() => {});
+    if (!this.installsAtEnd || !this.ready || this.installing) return;
+    await this.startInstaller(this.ready, { startAgain: false }).catch(() => {});
   }
 
-  private async startInstaller(options: { startAgain: boolean }): Promise<void> {
-    const path = await this.findPackage();
-    if (!path) throw new Error("No update downloaded");
-    await this.options.startInstaller(path, options);
-    this.hasInstaller = true;
-  }
-
-  /** As it is on the disk now. */
-  private async findPackage(): Promise<string | null> {
-    const { ready } = this;
-    if (!ready || !(await this.isWhole(ready))) return null;
-    return ready === this.ready ? this.pathOf(ready) : null;
+  /** The package has to be whole at this very moment. */
+  private async startInstaller(release: Release, options: { startAgain: boolean }): Promise<void> {
+    if (!(await this.isWhole(release))) throw new Error("No update downloaded");
+    await this.options.startInstaller(this.pathOf(release), options);
   }
 
   // --- packages ----------------------------------------------------------------------------------
@@ -169,9 +171,10 @@ export class UpdateClient implements Updates {
 
   private removeAllBut(kept: Release | null): void {
     const { folder } = this.options;
+    const staying = [kept, this.installing].map((release) => release && this.pathOf(release));
     try {
       for (const name of readdirSync(folder))
-        if (!kept || join(folder, name) !== this.pathOf(kept)) rmSync(join(folder, name));
+        if (!staying.includes(join(folder, name))) rmSync(join(folder, name));
     } catch {} // There is no such folder yet, or the next check tries again.
   }
 }

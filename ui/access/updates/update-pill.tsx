@@ -11,7 +11,7 @@ import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { type IconName, MinimalistIcon } from "../../shell/icons";
 import { openReleaseNotes } from "./release-notes";
-import { useRestart } from "./use-restart";
+import { useRestart } from "./restart";
 import { useUpdateStatus } from "./use-update-status";
 
 const { APP_NAME } = APP_CONFIG.BRANDING;

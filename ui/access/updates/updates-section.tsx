@@ -12,7 +12,7 @@ import { logger } from "../../shell/bridge/logger";
 import { updateService } from "../../shell/bridge/readers";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLongPress } from "../long-press";
-import { useRestart } from "./use-restart";
+import { useRestart } from "./restart";
 import { useUpdateStatus } from "./use-update-status";
 
 export function UpdatesSection({ appVersion }: { appVersion: string }) {
