@@ -88,6 +88,7 @@ test("loans add up to what is owed and must be paid", async () => {
   await text("Outstanding amount cannot be negative.").waitFor();
   await fill({ "Current outstanding": "42,00,000", "Monthly EMI due date": "31012025" });
   await save("Home loan added.");
+  await button("Add").and(page.locator(":focus")).waitFor();
 
   await add("Vehicle loan");
   await fill({

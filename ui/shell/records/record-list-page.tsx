@@ -103,7 +103,11 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket, Othe
         headline,
         description,
         buttonText: button,
-        onButtonClick: () => add({ list, type }),
+        onButtonClick: () => {
+          // This button goes with the first record; the keyboard comes back to the one that stays.
+          document.getElementById(ADD_BUTTON)?.focus({ preventScroll: true });
+          add({ list, type });
+        },
       };
     }
     return {
