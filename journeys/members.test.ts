@@ -119,6 +119,23 @@ test("what can't be read is never offered to be added", async () => {
   await tile("PAN").getByText("ABCDE1234F").waitFor();
 });
 
+test("contacts that a change has read in vain, while their tab was opened, don't load for ever", async () => {
+  const asha = await goTo("Asha Rao");
+  await tile("PAN").waitFor();
+  const changed = await app.delay("family.getProfileIdentity", { times: 1 });
+  await addDocument("Passport", "Z4821773");
+  await changed.met();
+  const opened = await app.delay("family.getProfileContacts", { times: 1 });
+  await page.getByRole("tab", { name: "Contact" }).click();
+  await opened.met();
+  const failing = await app.fail("family.getProfileContacts");
+  await changed.lift();
+  await page.getByRole("tabpanel").getByRole("alert").waitFor();
+  await failing.lift();
+  await opened.lift();
+  await app.call("family.removeProfilePassport", asha);
+});
+
 test("an address is typed in any case, shared between members, and taken from one alone", async () => {
   const ravi = await goTo("Ravi Rao");
   const add = async (typed: string) => {
@@ -153,6 +170,23 @@ test("an address is typed in any case, shared between members, and taken from on
   expect(emails).toHaveLength(1);
 });
 
+test("a double click takes away one contact", async () => {
+  const ravi = await goTo("Ravi Rao");
+  const phones = ["9800000001", "9800000002"];
+  for (const phoneValue of phones)
+    await app.call("family.addProfilePhone", { profileId: ravi, phoneValue });
+  await goTo("Asha Rao");
+  await goTo("Ravi Rao");
+  await page.getByRole("tab", { name: "Contact" }).click();
+  await button("Edit phones").click();
+  await button("Delete phone").first().click();
+  await text("9800000001").waitFor({ state: "detached" });
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  const left = await app.call<{ phones: { phone: string }[] }>("family.getProfileContacts", ravi);
+  expect(left.phones.map(({ phone }) => phone)).toEqual(["9800000002"]);
+});
+
 test("only what was changed is saved, and a refusal keeps what was typed", async () => {
   const asha = await goTo("Asha Rao");
   const edit = async () => {
@@ -168,7 +202,12 @@ test("only what was changed is saved, and a refusal keeps what was typed", async
   await text("Ravi Rao already exists. Choose a different name.").waitFor();
   await page.getByLabel("Name").fill("asha  RAO");
   await page.getByLabel("Date of birth").fill("12/03/1981");
+  const slow = await app.delay("family.updateProfile", { times: 1 });
   await button("Save").click();
+  await slow.met();
+  // What is on its way can't be taken back.
+  expect(await button("Cancel").isDisabled()).toBe(true);
+  await slow.lift();
   await text("12 Mar 1981").waitFor();
   expect(await app.call("family.getProfile", asha)).toMatchObject({
     name: "Asha Rao",

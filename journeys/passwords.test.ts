@@ -63,7 +63,8 @@ test("it is hidden until asked for, and its website opens without a scheme", asy
   await page.getByRole("button", { name: /Net banking/ }).click();
   await page.getByText("•".repeat(16)).waitFor();
   await button("Show password").click();
-  await page.getByText("blanks count").waitFor();
+  // Whoever types it elsewhere has to see every blank.
+  expect(await page.getByText("blanks count").innerText()).toBe("  blanks count ");
   await button("netbanking.example.in").click();
   await expect.poll(() => app.openedLinks()).toEqual(["https://netbanking.example.in/"]);
   const { asked } = app.world.icons;

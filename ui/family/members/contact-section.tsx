@@ -95,7 +95,8 @@ export function ContactSection(props: ContactSectionProps) {
                         color="error"
                         aria-label={`Delete ${called}`}
                         disabled={leaving.has(id)}
-                        onClick={() => remove(id)}
+                        // The second click of a double one would fall on the next contact.
+                        onClick={({ detail }) => detail < 2 && remove(id)}
                       >
                         <MinimalistIcon name="trash" size="sm" />
                       </IconButton>

@@ -103,6 +103,10 @@ function useTabData<Answer>(
     },
     /** What was known stays until the new answer is here, and without one. */
     refresh: () =>
-      latest.ask(read(), setData, (error) => logger.error(`Failed to refresh ${called}`, error)),
+      latest.ask(read(), setData, (error) => {
+        logger.error(`Failed to refresh ${called}`, error);
+        // It may have taken the place of the first load.
+        setFailed(true);
+      }),
   };
 }

@@ -115,6 +115,7 @@ function ProfileForm({ profile, onSaved, onClose }: ProfileCardProps & { onClose
     setForm((last) => ({ ...last, [field]: text }));
 
   const save = () => {
+    if (isSaving) return;
     const typed: Form = { ...form, name: form.name.trim() };
     if (!typed.name) return showSnackbar("Name required.", "error");
     const fields = Object.keys(stored) as (keyof Form)[];
@@ -178,7 +179,7 @@ function ProfileForm({ profile, onSaved, onClose }: ProfileCardProps & { onClose
         />
       </Box>
       <Box sx={{ display: "flex", gap: 1, ml: "auto" }}>
-        <Button variant="text" onClick={onClose}>
+        <Button variant="text" disabled={isSaving} onClick={onClose}>
           Cancel
         </Button>
         <Button variant="contained" onClick={save}>

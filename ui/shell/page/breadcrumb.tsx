@@ -27,7 +27,7 @@ export function Breadcrumb({ list, children }: BreadcrumbProps) {
       <Link component={RouteLink} to={list.path} variant="body2" underline="hover" color="inherit">
         {list.name}
       </Link>
-      <MinimalistIcon name="chevron-right" size="sm-xs" />
+      <MinimalistIcon name="chevron-right" size="sm-xs" style={{ flexShrink: 0 }} />
       <Typography variant="body2" noWrap aria-current="page" sx={{ color: "text.primary" }}>
         {children}
       </Typography>

@@ -10,7 +10,7 @@ import { MASKED_PASSWORD } from "./masking";
 interface PasswordDisplayProps {
   value: string | null | undefined;
   emptyLabel?: string;
-  /** Sets it in a chip of its own, in letters that can be told apart. */
+  /** Sets it in a chip of its own. */
   chip?: boolean;
   style?: CSSProperties;
 }
@@ -28,7 +28,7 @@ export function PasswordDisplayWithToggle({
   const label = revealed ? "Hide password" : "Show password";
   return (
     <Box component="span" style={style} sx={chip ? { ...row, ...chipLook } : row}>
-      <span style={{ letterSpacing: 1, overflowWrap: "anywhere" }}>
+      <span style={revealed ? toTypeElsewhere : { letterSpacing: 1 }}>
         {revealed ? value : MASKED_PASSWORD}
       </span>
       <Tooltip
@@ -51,6 +51,14 @@ export function PasswordDisplayWithToggle({
     </Box>
   );
 }
+
+/** No two letters look alike, and several blanks stay several. */
+const toTypeElsewhere: CSSProperties = {
+  fontFamily: "monospace",
+  letterSpacing: 1,
+  whiteSpace: "pre-wrap",
+  overflowWrap: "anywhere",
+};
 
 const row = { display: "inline-flex", alignItems: "center", gap: 0.5 } as const;
 
