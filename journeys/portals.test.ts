@@ -2,17 +2,17 @@
  * The portal windows in a real browser, with the core that steers them in this process: so the time
  * limits pass when a test says so, however busy the machine is.
  */
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import type { PortalProvider } from "../common/records/portals";
 
 import { EventBroadcaster, type EventPayloads } from "../core/notices/event-broadcaster";
 import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
 import { ManualClock, systemClock } from "../core/platform/clock";
-import { type AppWindow, type Platform, usePlatform } from "../core/platform/platform";
+import { type AppWindow, type Platform, platform, usePlatform } from "../core/platform/platform";
 import { storedPrefill } from "../core/portals/stored-prefill";
 import { openPortal } from "../core/portals/windows/portal-windows";
 import { SessionManager } from "../core/security/session";
@@ -131,6 +131,12 @@ test("a statement is asked for with the newest address and password, and the win
   await field("password").fill(" second ");
   const closed = page.waitForEvent("close");
   await page.locator("button").click();
+  // The button can be pressed once more while the window is about to close.
+  await expect.poll(() => seen.length).toBe(1);
+  await page
+    .locator("button")
+    .click()
+    .catch(() => {});
   await closed;
   const submission = { email: "second@example.in", password: "second" };
   await expect.poll(() => seen).toEqual([["cams-statement-submitted", submission]]);
@@ -210,10 +216,15 @@ test.each([
   },
 );
 
-test("NSDL's frames give account, address and holdings", async () => {
+test("NSDL's frames give account, address and holdings, also when they are loaded anew", async () => {
   portals.nsdl.renamesLinks = false;
+  const release = portals.hold("SCREEN=2601");
   await openPortal("nsdl", null);
-  await signIn(await portalPage("nsdl"), "nsdl", { user: "sita01", password: "Neem-7" });
+  const page = await portalPage("nsdl");
+  await signIn(page, "nsdl", { user: "sita01", password: "Neem-7" });
+  await expect.poll(() => portals.requests().at(-1)).toContain("SCREEN=2601");
+  await page.reload();
+  release();
   await expect
     .poll(() => seen)
     .toMatchObject([
@@ -367,6 +378,27 @@ test("a login form that never shows is uncovered in the end", async () => {
   expect(await covered(page)).toBe(true);
   await clock.advance(200);
   await expect.poll(() => covered(page)).toBe(false);
+  await closeByHand(page, "cdsl-canceled");
+});
+
+test("a page written to a file for developers holds no login, and only this user can read it", async () => {
+  process.env.ZELVANTI_PORTAL_DUMPS = "1";
+  onTestFinished(() => void delete process.env.ZELVANTI_PORTAL_DUMPS);
+  const values = { username: "ravi01", password: "Neem-7" };
+  await openPortal("cdsl", { values, loginMode: "username" });
+  const page = await portalPage("cdsl");
+  await expect.poll(() => page.locator("#tPassword").inputValue()).toBe("Neem-7");
+  // As the page does when the form goes out.
+  await page.evaluate(() => Object.assign(document.forms[0]?.secret, { value: "Neem-7" }));
+  await clock.advance(8000);
+  const dumps = join(platform().application.folders.userData, "portal-dumps");
+  const settled = () => readdirSync(dumps).find((name) => name.includes("-settled-"));
+  await expect.poll(settled).toBeTruthy();
+  for (const name of readdirSync(dumps)) {
+    const path = join(dumps, name);
+    expect(readFileSync(path, "utf8")).not.toContain("Neem-7");
+    expect(statSync(path).mode & 0o777).toBe(0o600);
+  }
   await closeByHand(page, "cdsl-canceled");
 });
 

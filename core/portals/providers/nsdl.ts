@@ -43,7 +43,7 @@ class NsdlPortalSession implements PortalCapture {
   private identity: (Pick<DpDetails, "dpId" | "clientId"> & { name: string }) | null = null;
   private dpName: Promise<string> | null = null;
   private email: string | null = null;
-  /** The screens that were asked for. */
+  /** The screens that this page was asked for. */
   private readonly asked = new Set<string>();
   private isCompleted = false;
 
@@ -51,6 +51,11 @@ class NsdlPortalSession implements PortalCapture {
 
   onCredentials({ username = "", password = "" }: PortalCredentials): void {
     if (username || password) this.pendingLogin = { loginId: username.trim(), password };
+  }
+
+  /** A frame set that is loaded anew has to be led through its screens again. */
+  onStart(): void {
+    this.asked.clear();
   }
 
   async onLoad({ pathname }: URL): Promise<void> {
@@ -62,7 +67,6 @@ class NsdlPortalSession implements PortalCapture {
     this.identity = null;
     this.dpName = null;
     this.email = null;
-    this.asked.clear();
   }
 
   async onFrameLoad(frame: PortalFrame): Promise<void> {

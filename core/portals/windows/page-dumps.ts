@@ -32,7 +32,7 @@ export async function dumpPortalDom(
   stage: string,
 ): Promise<void> {
   if (!areDumpsWanted() || page.isGone) return;
-  await dump(`${config.id}-dom-${stage}`, () => page.run(markupOf, secretFields(config)));
+  await dump(`${config.id}-dom-${stage}`, () => page.run(markupOf));
 }
 
 export async function dumpFrameDom(
@@ -43,7 +43,7 @@ export async function dumpFrameDom(
   if (!areDumpsWanted()) return;
   const name = frame.name ? sanitizeDumpToken(frame.name) : "unnamed";
   await dump(`${config.id}-frame-${name}-${portalUrlToDumpStage(frame.url)}`, () =>
-    page.runInFrame(frame, markupOf, secretFields(config)),
+    page.runInFrame(frame, markupOf),
   );
 }
 
@@ -78,18 +78,9 @@ const tokenOf = (text: string) =>
     .replace(/[^a-z0-9]+/g, "-")
     .replace(/^-|-$/g, "");
 
-const secretFields = ({ credentialCapture, prefill }: PortalProviderConfig) =>
-  [
-    'input[type="password"]',
-    credentialCapture.panLogin?.fieldSelector ?? [],
-    Object.values(credentialCapture.fields),
-    Object.values(prefill.fields ?? {}),
-  ]
-    .flat()
-    .join();
-
-function markupOf(secretFields: string): string {
+/** Without what stands in any field: portals copy the login into hidden ones, too. */
+function markupOf(): string {
   const copy = document.documentElement.cloneNode(true) as HTMLElement;
-  for (const field of copy.querySelectorAll(secretFields)) field.removeAttribute("value");
+  for (const field of copy.querySelectorAll("input")) field.removeAttribute("value");
   return copy.outerHTML;
 }

@@ -1,6 +1,7 @@
 /** Fills a portal's login form in with what is stored, so that only the one-time password is left to type. */
 import { platform } from "../../platform/platform";
 import type { PortalPrefill, PortalProviderConfig, PrefillStep } from "../providers/provider";
+import { dumpPortalDom } from "./page-dumps";
 import type { PortalPage } from "./portal-page";
 
 /** Every failure ends it without a word: people can type as always. */
@@ -35,6 +36,7 @@ export async function runPrefill(
     pollIntervalMs: prefill.waitPollIntervalMs,
   });
   if (!isThere) return;
+  await dumpPortalDom(page, config, "form-ready");
   for (const step of prefill.steps ?? []) {
     await takeStep(page, step);
     await clock.sleep(step.delayAfterMs);
