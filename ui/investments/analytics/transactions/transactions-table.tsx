@@ -154,7 +154,8 @@ const table = {
   minWidth: 1020,
   fontVariantNumeric: "tabular-nums",
   "& th, & td": { px: 0.75, fontSize: "0.75rem" },
-  "& .MuiTableCell-alignRight": { pr: 1.5 },
+  // Leaves room for a million units.
+  "& .MuiTableCell-alignRight": { pl: 0, pr: 1 },
   "& tr > :first-of-type": { pl: 1.5 },
   "& tr > :last-child": { pr: 1.5 },
 };
