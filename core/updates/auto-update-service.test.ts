@@ -1,5 +1,6 @@
 import { generateKeyPairSync } from "node:crypto";
-import { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import fs, { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
@@ -166,6 +167,20 @@ test.each<[name: string, prepare: () => unknown, error?: RegExp]>([
   await expect(app.service.installUpdate()).rejects.toThrow("No update downloaded");
   expect([cleanUp.mock.calls, app.installer.mock.calls, app.packages()]).toEqual([[], [], []]);
   Reflect.deleteProperty(feed.releases, "toJSON");
+});
+
+test("a new version never takes the last of the disk, which the vault needs", async () => {
+  feed.offer("1.6.0", { size: 3 });
+  const bytes = { bavail: 5 << 20, bsize: 1 } as fs.StatsFs;
+  const disk = vi.spyOn(fs, "statfsSync").mockReturnValue(bytes);
+  syncBuiltinESMExports();
+  const app = start();
+  await app.firstCheck();
+  disk.mockRestore();
+  syncBuiltinESMExports();
+  expect(app.service.getUpdateStatus().error).toMatch(/disk is full/);
+  expect(app.told()).toContain("update-downloading");
+  expect(app.packages()).toEqual([]);
 });
 
 test("a build without its maker's key offers nothing, and a development start never asks", async () => {

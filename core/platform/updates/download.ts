@@ -1,6 +1,7 @@
 /** Fetches from the maker's server: the list as it is now, and packages straight to the disk. */
 import { createHash } from "node:crypto";
-import { createReadStream, createWriteStream } from "node:fs";
+import { createReadStream, createWriteStream, statfsSync } from "node:fs";
+import { dirname } from "node:path";
 import { pipeline } from "node:stream/promises";
 
 const ALWAYS_FRESH = {
@@ -64,6 +65,10 @@ export async function download(
 ): Promise<string> {
   const response = await get(url, signal);
   const total = Number(response.headers.get("Content-Length"));
+  if (!hasRoom(path, total)) {
+    await response.body?.cancel();
+    throw Object.assign(new Error("There is no room for a new version."), { code: "ENOSPC" });
+  }
   const hash = createHash("sha256");
   let transferred = 0;
   let told = { percent: 0, at: Number.NEGATIVE_INFINITY };
@@ -88,6 +93,12 @@ export async function download(
 
   await pipeline(parts, createWriteStream(path, { mode: 0o600 }), { signal });
   return hash.digest("hex");
+}
+
+/** Also for as much again: the vault is on the same disk, and goes on being saved. */
+function hasRoom(path: string, bytes: number): boolean {
+  const { bavail, bsize } = statfsSync(dirname(path));
+  return bavail * bsize >= 2 * bytes;
 }
 
 /** Null when there is no such file. */

@@ -18,13 +18,7 @@ import { CATEGORIES, type Versions } from "./categories";
 const SETTINGS_LEFT_PANEL_WIDTH = 160;
 
 export function SettingsPage() {
-  const { state, key } = useLocation();
-  // Each visit brings its own wish, also while the page is already there.
-  return <Settings key={key} initialCategory={state?.category} />;
-}
-
-function Settings({ initialCategory }: { initialCategory?: string }) {
-  const [selected, select] = useState(initialCategory ?? (isDesktopShell() ? "data" : "security"));
+  const [selected, select] = useCategory();
   const versions = useVersions();
   const autoLock = useAutoLock();
   const categories = CATEGORIES.filter(({ isDesktopOnly }) => !isDesktopOnly || isDesktopShell());
@@ -54,6 +48,19 @@ function Settings({ initialCategory }: { initialCategory?: string }) {
       </Box>
     </PageContainer>
   );
+}
+
+/** Other screens can ask for one, also while the page is already there. */
+function useCategory() {
+  const { state, key } = useLocation();
+  const asked: string | undefined = state?.category;
+  const [selected, select] = useState(asked ?? (isDesktopShell() ? "data" : "security"));
+  const [visit, setVisit] = useState(key);
+  if (visit !== key) {
+    setVisit(key);
+    if (asked) select(asked);
+  }
+  return [selected, select] as const;
 }
 
 function useVersions(): Versions {
