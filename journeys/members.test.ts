@@ -216,6 +216,22 @@ test("only what was changed is saved, and a refusal keeps what was typed", async
   });
 });
 
+test("a double click on a menu answers no question", async () => {
+  const asha = await goTo("Asha Rao");
+  await page.getByRole("tab", { name: "Personal" }).click();
+  await tile("PAN").hover();
+  await tile("PAN").getByRole("button", { name: "More actions" }).click();
+  await page.getByRole("menuitem", { name: "Delete" }).click();
+  const { x, y, width, height } = (await dialog()
+    .getByRole("button", { name: "Delete" })
+    .boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  expect(await app.call("family.getProfileIdentity", asha)).toHaveProperty("pan");
+  await button("Cancel").click();
+});
+
 test("a document leaves its member alone, and a member leaves for good", async () => {
   const asha = await goTo("Asha Rao");
   await page.getByRole("tab", { name: "Personal" }).click();

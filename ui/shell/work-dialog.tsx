@@ -36,8 +36,7 @@ export function WorkDialog(props: WorkDialogProps) {
   return (
     <Dialog
       open
-      // The second click of a double one was meant for what opened it, which lies behind.
-      onClose={(event: { detail?: number }) => !isWorking && (event.detail ?? 0) < 2 && onClose()}
+      onClose={isWorking ? undefined : onClose}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width: "100%", maxWidth: width } } }}
     >

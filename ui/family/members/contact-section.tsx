@@ -76,7 +76,7 @@ export function ContactSection(props: ContactSectionProps) {
           <Box component="ul" sx={{ m: 0, p: 0, listStyle: "none" }}>
             {contacts.map(({ id, value, isPrimary }) => (
               <Box component="li" key={id} sx={row}>
-                <Typography noWrap sx={{ fontWeight: 500 }}>
+                <Typography sx={{ fontWeight: 500, minWidth: 0, overflowWrap: "anywhere" }}>
                   {getDisplayValue(value, config.mask, isDataHidden)}
                 </Typography>
                 {!isEditing && (
@@ -156,4 +156,4 @@ function useContactRecordRemoval(
 
 const card = (theme: Theme) => ({ ...getContentCardSxNoHover(theme), px: 2, py: 1 });
 
-const row = { display: "flex", alignItems: "center", gap: 0.5, minHeight: 36 };
+const row = { display: "flex", alignItems: "center", gap: 0.5, minHeight: 36, py: 0.5 };

@@ -166,7 +166,7 @@ const filledTile = (theme: Theme) => ({
   ...getContentCardSxNoHover(theme),
   ...showsActionsWhenUsed,
   minWidth: 0,
+  minHeight: 113,
   px: 2,
-  pt: 1,
-  pb: 0.5,
+  py: 1,
 });

@@ -202,7 +202,7 @@ const card = (theme: Theme) => ({
   mb: 2,
 });
 
-const values = { flex: 3, display: "flex", flexWrap: "wrap", columnGap: 5, rowGap: 1 };
+const values = { flex: 3, display: "flex", flexWrap: "wrap", columnGap: 4, rowGap: 1 };
 
 const fields = {
   flex: "1 1 480px",

@@ -1,15 +1,21 @@
 /**
- * Many people double-click everything. When the first click has led to another page, the second one
- * was meant for what stood there before, and must not press what stands there now.
+ * Many people double-click everything. When the first click has led to another page, or has opened or
+ * closed a dialog or a menu, the second one was meant for what stood there before, and must not press
+ * what stands there now: the question before a delete could be answered without having been seen.
  */
 import { useEffect } from "react";
 
 export function useHarmlessDoubleClicks(): void {
   useEffect(() => {
-    let first: { place: EventTarget | null; address: string } | undefined;
+    let first: ReturnType<typeof placeOf> | undefined;
     const hear = (event: MouseEvent) => {
-      if (event.detail < 2) first = { place: event.target, address: location.hash };
-      else if (first && first.place !== event.target && first.address !== location.hash) {
+      const place = placeOf(event.target as Element);
+      if (event.detail < 2) first = place;
+      else if (
+        first &&
+        first.target !== place.target &&
+        (first.address !== place.address || first.layer !== place.layer)
+      ) {
         event.preventDefault();
         event.stopPropagation();
       }
@@ -17,4 +23,8 @@ export function useHarmlessDoubleClicks(): void {
     document.addEventListener("click", hear, true);
     return () => document.removeEventListener("click", hear, true);
   }, []);
+}
+
+function placeOf(target: Element) {
+  return { target, address: location.hash, layer: target.closest(".MuiModal-root") };
 }

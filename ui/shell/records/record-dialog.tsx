@@ -105,8 +105,7 @@ function OpenDialog(props: AnyDialogProps) {
   return (
     <Dialog
       open
-      // The second click of a double one was meant for the record's card, which lies behind.
-      onClose={(event: { detail?: number }) => !isSaving && (event.detail ?? 0) < 2 && onClose()}
+      onClose={isSaving ? undefined : onClose}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width: "100%", maxWidth: 610 } } }}
     >

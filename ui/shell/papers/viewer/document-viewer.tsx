@@ -46,8 +46,7 @@ export function DocumentManagerModal(props: DocumentManagerModalProps) {
   return (
     <Dialog
       open
-      // The second click of a double one was meant for the file in the list, which lies behind.
-      onClose={(event: { detail?: number }) => (event.detail ?? 0) < 2 && onClose()}
+      onClose={onClose}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width: "100%", maxWidth: 1200, height: "90vh" } } }}
     >
