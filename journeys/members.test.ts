@@ -71,6 +71,7 @@ test("a number that somebody has is refused, and stays to be corrected", async (
   await addDocument("PAN", "ABCDE1234F");
   await dialog().getByText("This entity is already linked to another profile.").waitFor();
   expect(await dialog().getByRole("textbox").inputValue()).toBe("ABCDE1234F");
+  await page.waitForFunction(() => document.activeElement?.matches("[role=dialog] input"));
   await page.keyboard.press("Escape");
 });
 

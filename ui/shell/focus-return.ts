@@ -14,6 +14,13 @@ export function useFocusAfter<Place extends HTMLElement>(
   return place;
 }
 
+/** The field gets the focus, and so comes into view, each time something is wrong with it. */
+export function useFocusWhenWrong(field: RefObject<HTMLElement | null>, problem: string): void {
+  useEffect(() => {
+    if (problem) field.current?.focus();
+  }, [field, problem]);
+}
+
 /**
  * For a place whose content is drawn anew: when the control with the focus goes, the first one that
  * has come gets it. Spread the answer over the element of the place; what its dialogs do counts as well.

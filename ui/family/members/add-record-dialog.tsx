@@ -7,6 +7,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import { logger } from "../../shell/bridge/logger";
 import { FormTextField } from "../../shell/fields/form-field";
+import { useFocusWhenWrong } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { getDisplayValue } from "../../shell/privacy/masking";
@@ -37,11 +38,12 @@ export function UnifiedRecordDialog(props: UnifiedRecordDialogProps) {
   const latestCandidates = useLatestAnswer();
   const latestChange = useLatestAnswer();
   const input = useRef<HTMLInputElement>(null);
+  useFocusWhenWrong(input, problem);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when it opens
   useEffect(() => {
     latestCandidates.ask(config.listCandidates(profileId), setCandidates, (error) => {
-      logger.error(`Failed to load available ${label}s`, error);
+      logger.error(`Failed to load available ${config.candidates}`, error);
       setCandidates([]);
       setProblem(config.candidatesFailed(error));
     });
@@ -149,7 +151,7 @@ function Candidates({ config, candidates, query, onChoose }: CandidatesProps) {
   const matching = candidates.filter(({ value }) => value.toLowerCase().startsWith(query));
   if (matching.length === 0) return null;
   return (
-    <Box component="ul" aria-label={`Available ${config.label}s`} sx={list}>
+    <Box component="ul" aria-label={`Available ${config.candidates}`} sx={list}>
       {matching.map((candidate) => (
         <li key={candidate.id}>
           <RecordListItem

@@ -34,6 +34,8 @@ export interface RecordConfig {
   addingFailed: string;
   nothingGiven: string;
   normalize(typed: string): string;
+  /** "PAN numbers" */
+  candidates: string;
   /** What this member could be given: it is offered while one is typed. */
   listCandidates(profileId: number): Promise<Entry[]>;
   candidatesFailed(error: unknown): string;
@@ -82,6 +84,7 @@ function identityDocument({ called, listUnlinked, ...parts }: IdentityParts) {
     addingFailed: `Failed to add ${called}. Try again.`,
     nothingGiven: `Select a ${label} or enter a new number.`,
     normalize: (typed) => typed.trim().toUpperCase(),
+    candidates: `${label} numbers`,
     listCandidates: async () => (await listUnlinked()).map(documentEntry),
     candidatesFailed: () => `Failed to load available ${label}s. Try again.`,
     trackAdded: (method) => trackFamily("identity_added", { detail_type: detailType, method }),
@@ -169,6 +172,7 @@ function contactRecord({ type, called, ...parts }: ContactParts) {
     added: `${capitalized(called)} added.`,
     addingFailed: `Failed to add ${called}. Try again.`,
     nothingGiven: `Select an existing ${label} or enter a new one.`,
+    candidates: `${label}s`,
     candidatesFailed: (error) =>
       (error instanceof Error && error.message) || `Failed to load available ${label}s. Try again.`,
     trackAdded: (method) => trackFamily("contact_added", { contact_type: type, method }),

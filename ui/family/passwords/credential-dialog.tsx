@@ -1,6 +1,6 @@
 /** Adds a credential, or changes the one that it is given. Shown only while it is open. */
 import Typography from "@mui/material/Typography";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import { normalizeNoteBodyForEditor, noteBodyForStorage } from "../../../common/note-bodies";
 import type { Credential } from "../../../common/records/credentials";
@@ -8,6 +8,7 @@ import { track } from "../../shell/analytics";
 import { credentialService } from "../../shell/bridge/credential-service";
 import { FormTextField, fieldLook } from "../../shell/fields/form-field";
 import { PasswordField } from "../../shell/fields/password-field";
+import { useFocusWhenWrong } from "../../shell/focus-return";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { NoteRichTextEditor } from "../../shell/notes/note-rich-text-editor";
 import { InsuranceFieldRow } from "../../shell/records/details";
@@ -33,6 +34,8 @@ export function AddCredentialModal({ credential, onSaved, onClose }: AddCredenti
     notes: normalizeNoteBodyForEditor(credential?.notes),
   });
   const [problem, setProblem] = useState("");
+  const titleField = useRef<HTMLInputElement>(null);
+  useFocusWhenWrong(titleField, problem);
   const [isSaving, setSaving] = useState(false);
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
@@ -93,6 +96,7 @@ export function AddCredentialModal({ credential, onSaved, onClose }: AddCredenti
       onClose={onClose}
     >
       <FormTextField
+        inputRef={titleField}
         label="Title"
         required
         autoFocus
