@@ -90,7 +90,7 @@ test("a dark window is dark before its first script has run", async () => {
   await page.getByRole("button", { name: "Switch to Light Mode" }).click();
 });
 
-test("the first page loads less than 400 kB of compressed script", async () => {
+test("the first page loads less than 300 kB of compressed script", async () => {
   const scripts = (await page.evaluate(
     `performance.getEntriesByType("resource").map((file) => file.name).filter((name) => name.endsWith(".js"))`,
   )) as string[];
@@ -99,7 +99,7 @@ test("the first page loads less than 400 kB of compressed script", async () => {
     return gzipSync(readFileSync(file)).length;
   });
   expect(weights.length).toBeGreaterThan(1);
-  expect(weights.reduce((sum, weight) => sum + weight)).toBeLessThan(400_000);
+  expect(weights.reduce((sum, weight) => sum + weight)).toBeLessThan(300_000);
 });
 
 test("nobody there for 10 seconds ends the session, a moving mouse begins the count anew", async () => {

@@ -37,6 +37,6 @@ export default defineConfig({
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
     // In kB before compression; a journey weighs the first page as it is sent.
-    chunkSizeWarningLimit: 650,
+    chunkSizeWarningLimit: 680,
   },
 });

@@ -3,11 +3,12 @@ import Box from "@mui/material/Box";
 import ButtonBase from "@mui/material/ButtonBase";
 import { useTheme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
-import { useEffect, useRef, useState } from "react";
+import { Suspense, useEffect, useRef, useState } from "react";
 import { DATABASE_DAMAGED, type SyncStatus } from "../../../common/records/backup";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { MinimalistIcon } from "../../shell/icons";
+import { screen } from "../../shell/page/routing";
 import {
   getOverallStatusColor,
   getStatusTextColor,
@@ -16,8 +17,11 @@ import {
 import { trackFamilySharingModalOpened } from "../../shell/status/family-sharing-events";
 import { titleBarButton } from "../title-bar-button";
 import { backupStatusService } from "./backup-status-service";
-import { BackupStatusModal } from "./family-sharing-dialog";
 import { SyncFailureDialog } from "./sync-failure-dialog";
+
+const BackupStatusModal = screen(
+  async () => (await import("./family-sharing-dialog")).BackupStatusModal,
+);
 
 interface SyncStatusIndicatorProps {
   isCompact: boolean;
@@ -36,7 +40,8 @@ export function SyncStatusIndicator(props: SyncStatusIndicatorProps) {
 function SyncBadge({ isCompact, onFailureOpen }: SyncStatusIndicatorProps) {
   const theme = useTheme();
   const { status, isFailureOpen, closeFailure } = useSyncStatus();
-  const [isSharingOpen, setSharingOpen] = useState(false);
+  /** Null until it was first opened. */
+  const [isSharingOpen, setSharingOpen] = useState<boolean | null>(null);
   useEffect(() => onFailureOpen(isFailureOpen), [isFailureOpen, onFailureOpen]);
   // Until the first answer the badge keeps its place and says nothing.
   if (status === undefined) return null;
@@ -64,7 +69,11 @@ function SyncBadge({ isCompact, onFailureOpen }: SyncStatusIndicatorProps) {
           {!isCompact && text}
         </ButtonBase>
       </Tooltip>
-      <BackupStatusModal open={isSharingOpen} onClose={() => setSharingOpen(false)} />
+      <Suspense>
+        {isSharingOpen !== null && (
+          <BackupStatusModal open={isSharingOpen} onClose={() => setSharingOpen(false)} />
+        )}
+      </Suspense>
       <SyncFailureDialog open={isFailureOpen} status={status} onClose={closeFailure} />
     </>
   );

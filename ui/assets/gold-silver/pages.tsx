@@ -1,6 +1,6 @@
 import type { RouteObject } from "react-router";
 import { goTo, screen } from "../../shell/page/routing";
-import { OtherAssetsLayout } from "../other/other-assets-layout";
+import { OtherAssetsLayout } from "../other/pages";
 
 const GoldSilverPage = screen(async () => (await import("./gold-silver-page")).GoldSilverPage);
 

@@ -1,6 +1,6 @@
 import type { RouteObject } from "react-router";
 import { screen } from "../../shell/page/routing";
-import { OtherAssetsLayout } from "../other/other-assets-layout";
+import { OtherAssetsLayout } from "../other/pages";
 
 const VehiclesPage = screen(async () => (await import("./vehicle-page")).VehiclesPage);
 
