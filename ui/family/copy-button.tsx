@@ -1,8 +1,8 @@
 /** Copies a value as it is stored, whatever privacy mode shows of it. */
 import IconButton from "@mui/material/IconButton";
 import Tooltip from "@mui/material/Tooltip";
-import { useEffect, useRef, useState } from "react";
 import { MinimalistIcon } from "../shell/icons";
+import { useBriefly } from "../shell/use-briefly";
 
 interface CopyButtonProps {
   label: string;
@@ -25,10 +25,7 @@ const COPIED_MS = 1500;
 
 /** Keeps for a moment which value was copied last. Where there is no clipboard, nothing happens. */
 export function useCopying(failed?: () => void) {
-  const [copied, setCopied] = useState<string | null>(null);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
-
+  const [copied, setCopied] = useBriefly<string>(COPIED_MS);
   const copy = async (value: string, name: string) => {
     try {
       if (!navigator.clipboard) return;
@@ -37,8 +34,6 @@ export function useCopying(failed?: () => void) {
       return failed?.();
     }
     setCopied(name);
-    clearTimeout(timer.current);
-    timer.current = setTimeout(() => setCopied(null), COPIED_MS);
   };
   return { copied, copy };
 }

@@ -5,6 +5,7 @@ import type { ReactNode } from "react";
 import { monthLabelOf } from "../../common/financial-years";
 import { counted } from "../../common/text";
 
+export const UNKNOWN_SCHEME = "Unknown Scheme";
 export const CONTEXT_LABELS = { category: "Category", amc: "AMC", scheme: "Scheme" };
 
 /** Pixels, like the widths below. */

@@ -47,13 +47,6 @@ export function getTooltipText<Section extends keyof Labels>(
 
 export const SECTION_HEADERS = { currentHoldings: "Current Holdings", redemptions: "Realized P&L" };
 
-export const BUTTON_TEXTS = {
-  viewRedemptions: "View Realized P&L",
-  hideRedemptions: "Hide Realized P&L",
-  viewMore: "View More",
-  viewLess: "View Less",
-};
-
 const highToLow = (key: keyof Labels["currentHoldings"]) =>
   `${getLabelText("currentHoldings", key)} (High to Low)`;
 

@@ -15,7 +15,7 @@ import { useLatestAnswer } from "./latest-answer";
 import { openExternal } from "./links";
 import { PasswordDisplayWithToggle } from "./privacy/password-display";
 import { InlineSensitiveLoginId } from "./privacy/sensitive-data";
-import { InsuranceDetailText, InsuranceDetailValue, InsuranceFieldRow } from "./records/details";
+import { DetailRow, InsuranceFieldRow } from "./records/details";
 
 interface StoredLoginProps {
   /** Whose it is, and one more line that tells. */
@@ -62,22 +62,12 @@ export function StoredLogin(props: StoredLoginProps) {
       </Box>
       <DialogContent sx={{ display: "grid", gap: 2, pb: 3 }}>
         <InsuranceFieldRow>
-          <InsuranceDetailValue
-            label="Username"
-            value={
-              <InsuranceDetailText>
-                {login?.username ? <Username value={login.username} /> : "—"}
-              </InsuranceDetailText>
-            }
-          />
-          <InsuranceDetailValue
-            label="Password"
-            value={
-              <InsuranceDetailText>
-                <PasswordDisplayWithToggle value={login?.password} />
-              </InsuranceDetailText>
-            }
-          />
+          <DetailRow label="Username">
+            {login?.username && <Username value={login.username} />}
+          </DetailRow>
+          <DetailRow label="Password">
+            <PasswordDisplayWithToggle value={login?.password} />
+          </DetailRow>
         </InsuranceFieldRow>
         {url && (
           <Box sx={{ display: "flex", alignItems: "center", gap: 1, minWidth: 0 }}>

@@ -9,6 +9,7 @@ import { trackProfilePageViewed } from "../../shell/analytics";
 import { logger } from "../../shell/bridge/logger";
 import { getAccountProfile } from "../../shell/bridge/readers";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { InlineSensitiveEmail, InlineSensitiveName } from "../../shell/privacy/sensitive-data";
 
 export function ProfilePage() {
@@ -21,9 +22,7 @@ export function ProfilePage() {
   }, []);
   return (
     <PageContainer>
-      <Typography variant="h2" component="h1" sx={{ mb: 3 }}>
-        Profile
-      </Typography>
+      <PageHeading title="Profile" />
       <Box sx={card}>
         <Avatar variant="rounded" aria-hidden sx={avatar}>
           {profile?.name.charAt(0).toUpperCase() || "?"}

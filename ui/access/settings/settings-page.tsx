@@ -3,7 +3,6 @@ import Box from "@mui/material/Box";
 import ButtonBase from "@mui/material/ButtonBase";
 import Divider from "@mui/material/Divider";
 import type { Theme } from "@mui/material/styles";
-import Typography from "@mui/material/Typography";
 import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
@@ -11,6 +10,7 @@ import { logger } from "../../shell/bridge/logger";
 import { getAppVersion, getDbSchemaVersion } from "../../shell/bridge/readers";
 import { WHEN_ENLARGED } from "../../shell/frame/layout";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { selectedEntry } from "../../shell/theme/selected-entry";
 import { useAutoLock } from "./auto-lock";
 import { CATEGORIES, type Versions } from "./categories";
@@ -25,9 +25,7 @@ export function SettingsPage() {
   const shown = categories.find(({ id }) => id === selected);
   return (
     <PageContainer>
-      <Typography variant="h2" component="h1" sx={{ mb: 3 }}>
-        Settings
-      </Typography>
+      <PageHeading title="Settings" />
       <Box sx={{ display: "flex", gap: 3, [WHEN_ENLARGED]: { display: "block" } }}>
         <Box component="nav" aria-label="Settings" sx={categoryList}>
           {categories.map(({ id, label }) => (

@@ -1,11 +1,11 @@
 /** What gold and silver, vehicles and other assets are worth together. */
 import Box from "@mui/material/Box";
-import Typography from "@mui/material/Typography";
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { DefaultSegmentTooltipContent } from "../../shell/charts/category-bar";
 import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { AddMenu } from "../../shell/records/add-menu";
@@ -68,12 +68,7 @@ export function OtherAssetsOverview() {
 
   return (
     <PageContainer>
-      <Typography variant="h2" component="h1">
-        Other Assets
-      </Typography>
-      <Typography variant="body2" sx={{ mb: 3 }}>
-        Gold, silver, vehicles, and other assets
-      </Typography>
+      <PageHeading title="Other Assets" subtitle="Gold, silver, vehicles, and other assets" />
       <Box sx={{ display: "grid", gap: 3 }}>
         <Box sx={{ display: "flex", flexWrap: "wrap", justifyContent: "space-between", gap: 1 }}>
           <FamilyAccountFilter

@@ -1,6 +1,5 @@
 /** The documents vault: its folders and the files outside of them, and a search through everything. */
 import Box from "@mui/material/Box";
-import CircularProgress from "@mui/material/CircularProgress";
 import Typography from "@mui/material/Typography";
 import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
@@ -12,10 +11,12 @@ import { useFocusKept } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { EmptyState } from "../../shell/page/empty-state";
+import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { formatDocumentsRootSummary } from "../../shell/papers/file-texts";
 import { NewFolderDialog } from "../../shell/papers/folder-name-dialog";
-import { useReading } from "../../shell/papers/reading";
+import { useVaultReading } from "../../shell/papers/reading";
 import { VaultAddMenu } from "../../shell/papers/vault-add-menu";
 import {
   type FolderContents,
@@ -30,7 +31,7 @@ import { useSnackbar } from "../../shell/snackbar";
 import { usePages } from "../../shell/tables/pages";
 import { useFileChanges } from "./file-changes";
 import { DeleteFolderDialog, RenameFolderDialog } from "./folder-dialogs";
-import { MoveVaultDocumentDialog, type Place, ROOT } from "./move-dialog";
+import { MoveVaultDocumentDialog, type Place, ROOT, ROOT_LABEL } from "./move-dialog";
 import { VaultDocumentsSearchResults } from "./search-results";
 import { type FileActions, FolderRow, VaultFileListItem } from "./vault-row";
 
@@ -40,22 +41,13 @@ export function DocumentsPage() {
       {isDesktopShell() ? (
         <Vault />
       ) : (
-        <>
-          <Heading />
-          <Typography variant="body2">{ONLY_IN_APPLICATION}</Typography>
-        </>
+        <PageHeading title={ROOT_LABEL} subtitle={ONLY_IN_APPLICATION} />
       )}
     </PageContainer>
   );
 }
 
 export const ONLY_IN_APPLICATION = "The document vault is available only in the desktop app.";
-
-const Heading = () => (
-  <Typography variant="h2" component="h1">
-    Documents
-  </Typography>
-);
 
 type Open =
   | { dialog: "new folder" }
@@ -66,7 +58,7 @@ type Open =
 const NOTHING_YET: VaultContents = { problems: [] };
 
 function Vault() {
-  const { found: vault, isLoading, load } = useReading(readVault, NOTHING_YET);
+  const { found: vault, isLoading, load } = useVaultReading(readVault, NOTHING_YET);
   const [search, setSearch] = useState("");
   const [open, setOpen] = useState<Open | null>(null);
   const place = useFocusKept<HTMLDivElement>();
@@ -113,8 +105,7 @@ function Vault() {
   };
 
   const list = () => {
-    if (isLoading || (isSearching && !contents))
-      return <CircularProgress aria-label="Loading" sx={{ justifySelf: "center", my: 6 }} />;
+    if (isLoading || (isSearching && !contents)) return <Loading />;
     if (folders.length === 0 && rootFiles.length === 0)
       // Nobody knows whether there is nothing while something couldn't be read.
       return problems.length === 0 && <EmptyVault onAddDocument={addDocument} />;
@@ -159,18 +150,15 @@ function Vault() {
 
   return (
     <>
-      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2, mb: 3 }}>
-        <Box sx={{ flex: 1 }}>
-          <Heading />
-          <Typography variant="body2">
-            Organize Insurance Policies, KYC documents, Property Deeds, and more in one place.
-          </Typography>
-        </Box>
+      <PageHeading
+        title={ROOT_LABEL}
+        subtitle="Organize Insurance Policies, KYC documents, Property Deeds, and more in one place."
+      >
         <VaultAddMenu
           onAddDocument={addDocument}
           onAddFolder={() => setOpen({ dialog: "new folder" })}
         />
-      </Box>
+      </PageHeading>
       <Box {...place} sx={{ display: "grid", gap: 2 }}>
         <SearchField
           label="Search documents and folders by name"

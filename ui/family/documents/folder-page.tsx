@@ -1,13 +1,10 @@
 /** One folder of the documents vault. */
 import Box from "@mui/material/Box";
-import Breadcrumbs from "@mui/material/Breadcrumbs";
 import Button from "@mui/material/Button";
-import CircularProgress from "@mui/material/CircularProgress";
-import MuiLink from "@mui/material/Link";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
 import { useEffect, useState } from "react";
-import { Link, useNavigate } from "react-router";
+import { useNavigate } from "react-router";
 import type { VaultDocument, VaultFolder } from "../../../common/records/documents";
 import { counted } from "../../../common/text";
 import { track } from "../../shell/analytics";
@@ -16,11 +13,13 @@ import { SearchField } from "../../shell/fields/search-field";
 import { useFocusKept } from "../../shell/focus-return";
 import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
 import { MinimalistIcon } from "../../shell/icons";
+import { Breadcrumb } from "../../shell/page/breadcrumb";
 import { EmptyState } from "../../shell/page/empty-state";
+import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
 import { useIdInAddress } from "../../shell/page/routing";
 import { documentsService } from "../../shell/papers/documents-service";
-import { useReading } from "../../shell/papers/reading";
+import { useVaultReading } from "../../shell/papers/reading";
 import { matchesSearch } from "../../shell/papers/vault-list";
 import { vaultListLook } from "../../shell/papers/vault-rows";
 import { DocumentManagerModal } from "../../shell/papers/viewer/document-viewer";
@@ -53,7 +52,7 @@ interface Read {
 const NOTHING_YET: Read = { problems: [] };
 
 function Folder({ id }: { id: number }) {
-  const { found, isLoading, load } = useReading(() => readFolder(id), NOTHING_YET);
+  const { found, isLoading, load } = useVaultReading(() => readFolder(id), NOTHING_YET);
   const [search, setSearch] = useState("");
   const [viewed, setViewed] = useState<string | null>(null);
   const [moving, setMoving] = useState<VaultDocument | null>(null);
@@ -73,12 +72,7 @@ function Folder({ id }: { id: number }) {
   const folder = folders.find((candidate) => candidate.id === id);
 
   const content = () => {
-    if (isLoading)
-      return (
-        <Box sx={{ display: "grid", placeItems: "center", py: 6 }}>
-          <CircularProgress aria-label="Loading" />
-        </Box>
-      );
+    if (isLoading) return <Loading />;
     if (!folder)
       return problems.length > 0 ? notice : <NotFound reason="This folder no longer exists." />;
     return (
@@ -172,13 +166,8 @@ function Header({ folder, onAddDocument }: { folder: VaultFolder; onAddDocument(
   const { name, file_count, last_updated } = folder;
   return (
     <>
-      <Breadcrumbs sx={{ mb: 1.5, fontSize: "body2.fontSize" }}>
-        <MuiLink component={Link} to={VAULT} underline="hover">
-          {ROOT_LABEL}
-        </MuiLink>
-        <span>{name}</span>
-      </Breadcrumbs>
-      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2, mb: 3 }}>
+      <Breadcrumb list={{ name: ROOT_LABEL, path: VAULT }}>{name}</Breadcrumb>
+      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2, mt: 1.5, mb: 3 }}>
         <Box sx={{ flex: 1, minWidth: 0 }}>
           <Typography
             variant="h2"

@@ -4,7 +4,6 @@ import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import ButtonBase from "@mui/material/ButtonBase";
 import Chip from "@mui/material/Chip";
-import CircularProgress from "@mui/material/CircularProgress";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { useEffect, useState } from "react";
@@ -15,7 +14,9 @@ import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { getContentCardClickableSx } from "../../shell/page/content-card";
 import { EmptyState } from "../../shell/page/empty-state";
+import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { AddMemberModal } from "../../shell/people/add-member-modal";
 import { profileService } from "../../shell/people/profile-service";
 import { InlineSensitiveName } from "../../shell/privacy/sensitive-data";
@@ -42,25 +43,18 @@ export function MembersPage() {
 
   return (
     <PageContainer>
-      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2, mb: 3 }}>
-        <Box sx={{ flex: 1 }}>
-          <Typography variant="h2" component="h1">
-            Family Members
-          </Typography>
-          <Typography variant="body2">
-            Manage personal details, ID cards, contacts and documents for your family.
-          </Typography>
-        </Box>
+      <PageHeading
+        title="Family Members"
+        subtitle="Manage personal details, ID cards, contacts and documents for your family."
+      >
         <Button variant="contained" onClick={add} startIcon={<MinimalistIcon name="plus" />}>
           Add Member
         </Button>
-      </Box>
+      </PageHeading>
       {hasFailed ? (
         <Alert severity="error">Failed to load family members. Try again.</Alert>
       ) : !members ? (
-        <Box sx={{ display: "grid", placeItems: "center", py: 6 }}>
-          <CircularProgress aria-label="Loading" />
-        </Box>
+        <Loading />
       ) : members.length > 0 ? (
         <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 1.5 }}>
           {members.map((member) => (

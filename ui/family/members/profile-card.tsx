@@ -17,7 +17,7 @@ import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { GENDERS, RELATIONSHIP_OPTIONS } from "../../shell/people/add-member-modal";
 import { profileService } from "../../shell/people/profile-service";
 import { InlineSensitiveName } from "../../shell/privacy/sensitive-data";
-import { InsuranceDetailText, InsuranceDetailValue } from "../../shell/records/details";
+import { DetailRow } from "../../shell/records/details";
 import { useSnackbar } from "../../shell/snackbar";
 import { orFailure } from "./family-change";
 import { trackFamily } from "./family-events";
@@ -47,9 +47,9 @@ export function ProfileCard({ profile, onSaved }: ProfileCardProps) {
             <InlineSensitiveName value={name} />
           </Typography>
           <Box sx={values}>
-            <Detail label="Gender">{formatGenderOrFallback(gender)}</Detail>
-            <Detail label="Date of birth">{formatDateOrFallback(date_of_birth)}</Detail>
-            <Detail label="Relationship">{formatGenderOrFallback(relationship)}</Detail>
+            <DetailRow label="Gender">{formatGenderOrFallback(gender)}</DetailRow>
+            <DetailRow label="Date of birth">{formatDateOrFallback(date_of_birth)}</DetailRow>
+            <DetailRow label="Relationship">{formatGenderOrFallback(relationship)}</DetailRow>
           </Box>
           <MoreActions
             actions={[
@@ -90,13 +90,6 @@ export function ProfileCard({ profile, onSaved }: ProfileCardProps) {
     </Box>
   );
 }
-
-const Detail = ({ label, children }: { label: string; children: string }) => (
-  <InsuranceDetailValue
-    label={label}
-    value={<InsuranceDetailText>{children}</InsuranceDetailText>}
-  />
-);
 
 type Form = Record<"name" | "dateOfBirth" | "gender" | "relationship", string>;
 

@@ -18,6 +18,7 @@ import { useLatestAnswer } from "../../shell/latest-answer";
 import { MoreActions } from "../../shell/more-actions";
 import { NoteRichTextEditor } from "../../shell/notes/note-rich-text-editor";
 import { Breadcrumb } from "../../shell/page/breadcrumb";
+import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
 import { useUnsavedWork } from "../../shell/page/unsaved-work";
 import { useSnackbar } from "../../shell/snackbar";
@@ -74,11 +75,7 @@ function StoredNote({ id }: { id: number }) {
         <Alert severity="error">{problem}</Alert>
       </>
     );
-  return (
-    <Box sx={{ display: "grid", placeItems: "center", py: 6 }}>
-      <CircularProgress aria-label="Loading" />
-    </Box>
-  );
+  return <Loading />;
 }
 
 const NotFound = () => (

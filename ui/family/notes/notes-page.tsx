@@ -1,7 +1,6 @@
 /** The household's notes: searched, put in order, and one of them pinned to the home page. */
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
-import CircularProgress from "@mui/material/CircularProgress";
 import type { Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
@@ -16,7 +15,9 @@ import { SearchField } from "../../shell/fields/search-field";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { EmptyState } from "../../shell/page/empty-state";
+import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { vaultListLook } from "../../shell/papers/vault-rows";
 import { UnreadNotice } from "../../shell/records/unread-notice";
 import { useSnackbar } from "../../shell/snackbar";
@@ -28,23 +29,10 @@ import { notesService, ONLY_IN_APPLICATION } from "./notes-service";
 export function NotesPage() {
   return (
     <PageContainer>
-      {isDesktopShell() ? (
-        <Notes />
-      ) : (
-        <>
-          <Heading />
-          <Typography variant="body2">{ONLY_IN_APPLICATION}</Typography>
-        </>
-      )}
+      {isDesktopShell() ? <Notes /> : <PageHeading title="Notes" subtitle={ONLY_IN_APPLICATION} />}
     </PageContainer>
   );
 }
-
-const Heading = () => (
-  <Typography variant="h2" component="h1">
-    Notes
-  </Typography>
-);
 
 function Notes() {
   const [notes, setNotes] = useState<readonly Note[] | null>(null);
@@ -90,10 +78,7 @@ function Notes() {
   const isFull = notes !== null && notes.length >= NOTES_MAX_COUNT;
 
   const list = () => {
-    if (!notes)
-      return (
-        isLoading && <CircularProgress aria-label="Loading" sx={{ justifySelf: "center", my: 6 }} />
-      );
+    if (!notes) return isLoading && <Loading />;
     if (notes.length === 0)
       return (
         <EmptyState
@@ -142,13 +127,10 @@ function Notes() {
 
   return (
     <>
-      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2, mb: 3 }}>
-        <Box sx={{ flex: 1 }}>
-          <Heading />
-          <Typography variant="body2">
-            Keep important notes and instructions clearly organized in one place.
-          </Typography>
-        </Box>
+      <PageHeading
+        title="Notes"
+        subtitle="Keep important notes and instructions clearly organized in one place."
+      >
         <Tooltip title={isFull ? `You can have at most ${NOTES_MAX_COUNT} notes.` : ""}>
           {/* A disabled button tells nobody that the pointer is there. */}
           <span>
@@ -162,7 +144,7 @@ function Notes() {
             </Button>
           </span>
         </Tooltip>
-      </Box>
+      </PageHeading>
       <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}>
         <SearchField
           label="Search notes"

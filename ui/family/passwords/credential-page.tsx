@@ -1,12 +1,11 @@
 /** One credential: its password stays hidden until it is asked for. */
 import Alert from "@mui/material/Alert";
 import Box from "@mui/material/Box";
-import CircularProgress from "@mui/material/CircularProgress";
 import Link from "@mui/material/Link";
 import type { Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
-import { type ReactNode, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
 import { isNoteBodyEmpty, normalizeNoteBodyForEditor } from "../../../common/note-bodies";
 import type { Credential } from "../../../common/records/credentials";
@@ -21,11 +20,12 @@ import { MoreActions } from "../../shell/more-actions";
 import { NoteRichTextEditor } from "../../shell/notes/note-rich-text-editor";
 import { Breadcrumb } from "../../shell/page/breadcrumb";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
 import { goTo, useIdInAddress } from "../../shell/page/routing";
 import { PasswordDisplayWithToggle } from "../../shell/privacy/password-display";
 import { InlineSensitiveLoginId } from "../../shell/privacy/sensitive-data";
-import { InsuranceDetailText, InsuranceDetailValue } from "../../shell/records/details";
+import { DetailRow, InsuranceDetailValue } from "../../shell/records/details";
 import { useSnackbar } from "../../shell/snackbar";
 import { CopyButton, useCopying } from "../copy-button";
 import { AddCredentialModal } from "./credential-dialog";
@@ -71,9 +71,7 @@ function CredentialPage({ id }: { id: number }) {
       ) : problem ? (
         <Alert severity="error">{problem}</Alert>
       ) : (
-        <Box sx={{ display: "grid", placeItems: "center", py: 6 }}>
-          <CircularProgress aria-label="Loading" />
-        </Box>
+        <Loading />
       )}
     </PageContainer>
   );
@@ -115,15 +113,15 @@ function CredentialCard({ credential, onChanged }: CredentialCardProps) {
           ]}
         />
       </Box>
-      <DetailRow label="Username">
+      <DetailRow label="Username" sx={line}>
         <InlineSensitiveLoginId value={username} />
         {copyButton("username", username)}
       </DetailRow>
-      <DetailRow label="Password">
+      <DetailRow label="Password" sx={line}>
         <PasswordDisplayWithToggle value={password} />
         {copyButton("password", password)}
       </DetailRow>
-      <DetailRow label="URL">
+      <DetailRow label="URL" sx={line}>
         {url?.trim() ? (
           <Link
             component="button"
@@ -139,7 +137,9 @@ function CredentialCard({ credential, onChanged }: CredentialCardProps) {
         )}
       </DetailRow>
       {isNoteBodyEmpty(notes) ? (
-        <DetailRow label="Notes">—</DetailRow>
+        <DetailRow label="Notes" sx={line}>
+          —
+        </DetailRow>
       ) : (
         <InsuranceDetailValue
           label="Notes"
@@ -185,20 +185,8 @@ function CredentialCard({ credential, onChanged }: CredentialCardProps) {
   );
 }
 
-function DetailRow({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <InsuranceDetailValue
-      label={label}
-      value={
-        <InsuranceDetailText
-          sx={{ display: "flex", alignItems: "center", gap: 0.5, minHeight: 30, minWidth: 0 }}
-        >
-          {children}
-        </InsuranceDetailText>
-      }
-    />
-  );
-}
+/** As high without a button in it. */
+const line = { display: "flex", alignItems: "center", gap: 0.5, minHeight: 30, minWidth: 0 };
 
 function Moment({ label, at }: { label: string; at: string }) {
   return (

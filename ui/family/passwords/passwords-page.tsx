@@ -3,7 +3,6 @@ import Alert from "@mui/material/Alert";
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import ButtonBase from "@mui/material/ButtonBase";
-import CircularProgress from "@mui/material/CircularProgress";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { useCallback, useEffect, useState } from "react";
@@ -17,7 +16,9 @@ import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { EmptyState } from "../../shell/page/empty-state";
+import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { useSnackbar } from "../../shell/snackbar";
 import { usePages } from "../../shell/tables/pages";
 import { AddCredentialModal } from "./credential-dialog";
@@ -30,10 +31,7 @@ export function AccountsPage() {
 export function OnlyInApplication() {
   return (
     <PageContainer>
-      <Typography variant="h2" component="h1" sx={{ mb: 1 }}>
-        Passwords
-      </Typography>
-      <Typography variant="body2">Passwords are available only in the desktop app.</Typography>
+      <PageHeading title="Passwords" subtitle="Passwords are available only in the desktop app." />
     </PageContainer>
   );
 }
@@ -66,7 +64,7 @@ function Passwords() {
   const content = () => {
     if (!credentials) {
       if (problem) return <Alert severity="error">{problem}</Alert>;
-      return <CircularProgress aria-label="Loading" sx={{ justifySelf: "center", my: 6 }} />;
+      return <Loading />;
     }
     if (credentials.length === 0)
       return (
@@ -96,19 +94,14 @@ function Passwords() {
 
   return (
     <PageContainer>
-      <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2, mb: 3 }}>
-        <Box sx={{ flex: 1 }}>
-          <Typography variant="h2" component="h1">
-            Passwords
-          </Typography>
-          <Typography variant="body2">
-            Securely store Device Passcodes, ATM PINs, Login IDs, and more in one place.
-          </Typography>
-        </Box>
+      <PageHeading
+        title="Passwords"
+        subtitle="Securely store Device Passcodes, ATM PINs, Login IDs, and more in one place."
+      >
         <Button variant="contained" onClick={add} startIcon={<MinimalistIcon name="plus" />}>
           Add credential
         </Button>
-      </Box>
+      </PageHeading>
       <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}>
         <SearchField
           label="Search credentials"

@@ -1,8 +1,8 @@
 /** Draws what was read of some folios, or says why it couldn't be read and offers another try. */
 import Box from "@mui/material/Box";
-import CircularProgress from "@mui/material/CircularProgress";
 import { type ReactNode, useReducer } from "react";
 import { EmptyState } from "../../shell/page/empty-state";
+import { Loading } from "../../shell/page/loading";
 import { UnreadNotice } from "../../shell/records/unread-notice";
 import { outdated, useReading } from "../page/use-reading";
 
@@ -39,11 +39,7 @@ export function Figures<Data>(props: FiguresProps<Data>) {
     return <UnreadNotice problems={[problem]} isLoading={false} onRetry={retry} />;
   }
   if (data === null) {
-    return (
-      <Box sx={{ display: "grid", placeItems: "center", py: 8 }}>
-        <CircularProgress aria-label="Loading" />
-      </Box>
-    );
+    return <Loading />;
   }
   return (
     <Box aria-busy={isOutdated} sx={isOutdated ? outdated : undefined}>

@@ -1,14 +1,14 @@
 /** The frame of the analytics pages: the way between them, and which family accounts they are about. */
 import Box from "@mui/material/Box";
-import Breadcrumbs from "@mui/material/Breadcrumbs";
 import ButtonBase from "@mui/material/ButtonBase";
-import MuiLink from "@mui/material/Link";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { useEffect, useMemo } from "react";
-import { Link, Outlet, useLocation, useNavigate } from "react-router";
+import { Outlet, useLocation, useNavigate } from "react-router";
 import { isAtOrBelow } from "../../shell/frame/menu";
+import { Breadcrumb } from "../../shell/page/breadcrumb";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { familyAccountOptions } from "../../shell/people/account-options";
 import { selectedEntry } from "../../shell/theme/selected-entry";
@@ -18,6 +18,7 @@ import { MF_ANALYTICS_BASE } from "./pages";
 
 const ANALYTICS_SIDEBAR_WIDTH = 180;
 
+const FUNDS = { name: "Mutual Funds", path: "/assets/mutual-funds" };
 const MF_ANALYTICS_NAV = [
   { label: "Overview", page: "overview" },
   { label: "Recent Transactions", page: "recent-transactions" },
@@ -44,12 +45,7 @@ function MutualFundsAnalyticsLayoutInner() {
   return (
     <PageContainer>
       <Box sx={headerRow}>
-        <Breadcrumbs sx={{ fontSize: "body2.fontSize" }}>
-          <MuiLink component={Link} to="/assets/mutual-funds" underline="hover">
-            Mutual Funds
-          </MuiLink>
-          <span>Analytics</span>
-        </Breadcrumbs>
+        <Breadcrumb list={FUNDS}>Analytics</Breadcrumb>
         {accounts.length > 0 && (
           <FamilyAccountFilter
             accounts={options}
@@ -59,9 +55,7 @@ function MutualFundsAnalyticsLayoutInner() {
           />
         )}
       </Box>
-      <Typography variant="h2" component="h1" sx={{ mb: 3 }}>
-        Analytics
-      </Typography>
+      <PageHeading title="Analytics" />
       <Box sx={{ containerType: "inline-size" }}>
         <Box sx={columns}>
           <Navigation path={pathname} />

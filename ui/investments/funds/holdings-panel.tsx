@@ -6,6 +6,7 @@ import { type ComponentType, memo, type ReactNode, useDeferredValue, useMemo } f
 import type { FundViews, FundViewType, GroupFolio } from "../../../common/records/funds";
 import { logger } from "../../shell/bridge/logger";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { useBriefly } from "../../shell/use-briefly";
 import { ChartPlaceholder } from "../page/placeholders";
 import { outdated } from "../page/use-reading";
 import {
@@ -23,7 +24,6 @@ import {
 } from "./cards/holdings-cards";
 import { type DisplayMode, DisplayToggle, type SortBy, SortOptions, ViewOptions } from "./controls";
 import { sortedGroups } from "./sorted-groups";
-import { useBriefly } from "./use-briefly";
 import type { ViewedGroups } from "./use-portfolio";
 
 /** How long a card that a chart led to is told so. */

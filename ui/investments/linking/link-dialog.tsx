@@ -6,12 +6,10 @@ import Dialog from "@mui/material/Dialog";
 import DialogActions from "@mui/material/DialogActions";
 import DialogContent from "@mui/material/DialogContent";
 import DialogTitle from "@mui/material/DialogTitle";
-import InputAdornment from "@mui/material/InputAdornment";
 import Typography from "@mui/material/Typography";
 import { useId, useState } from "react";
 import type { AccountSummaryBucket } from "../../../common/records/household";
-import { FormTextField } from "../../shell/fields/form-field";
-import { MinimalistIcon } from "../../shell/icons";
+import { SearchField } from "../../shell/fields/search-field";
 import { EmptyState } from "../../shell/page/empty-state";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { AddMemberModal } from "../../shell/people/add-member-modal";
@@ -105,21 +103,11 @@ function Links<Row extends Linkable, Bucket extends AccountSummaryBucket>(
           align="right"
         />
       )}
-      <FormTextField
-        placeholder={kind.search.placeholder}
+      <SearchField
+        {...kind.search}
         disabled={links.isOpening}
         value={search}
-        onChange={(event) => setSearch(event.target.value)}
-        slotProps={{
-          htmlInput: { "aria-label": kind.search.label },
-          input: {
-            startAdornment: (
-              <InputAdornment position="start">
-                <MinimalistIcon name="search" size="sm" />
-              </InputAdornment>
-            ),
-          },
-        }}
+        onChange={setSearch}
         sx={{ my: 2 }}
       />
       {links.isLoading ? (

@@ -8,13 +8,13 @@ import type { DematAccountView } from "../../../common/records/stocks";
 import { maskBoid } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { InlineSensitiveEmail, InlineSensitiveName } from "../../shell/privacy/sensitive-data";
-import { InsuranceFieldRow } from "../../shell/records/details";
+import { DetailRow, InsuranceFieldRow } from "../../shell/records/details";
 import { StoredLogin } from "../../shell/stored-login";
 import { usePages } from "../../shell/tables/pages";
 import { WideDialog } from "../wide-dialog";
-import { DetailRow, ValueToday } from "./details";
 import { HoldingsTable } from "./holdings-table";
 import { HIDDEN_SHARES } from "./stock-values";
+import { ValueToday } from "./value-today";
 
 interface DpHoldingsModalProps {
   item: DematAccountView | null;
@@ -65,12 +65,12 @@ export const DpHoldingsModal = memo(({ item, open, onClose }: DpHoldingsModalPro
     >
       <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2, mb: 3 }}>
         <InsuranceFieldRow>
-          <DetailRow label="DP name" value={dpName || "—"} />
-          <DetailRow label="BOID" value={maskBoid(boid, isDataHidden)} />
+          <DetailRow label="DP name">{dpName}</DetailRow>
+          <DetailRow label="BOID">{maskBoid(boid, isDataHidden)}</DetailRow>
         </InsuranceFieldRow>
         <InsuranceFieldRow>
           <ValueToday label="Total value" value={item.totalValue} dayChange={item.dayChange} />
-          <DetailRow label="Holdings" value={String(item.holdingsCount)} />
+          <DetailRow label="Holdings">{String(item.holdingsCount)}</DetailRow>
         </InsuranceFieldRow>
       </Box>
       {item.holdings.length === 0 ? (

@@ -16,14 +16,14 @@ import { formatCurrencyShort } from "../../shell/formats/money";
 import { MASKED_AMOUNT, maskBoid } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { InlineSensitiveName } from "../../shell/privacy/sensitive-data";
-import { InsuranceFieldRow } from "../../shell/records/details";
+import { DetailRow, InsuranceFieldRow } from "../../shell/records/details";
 import { flushTable } from "../../shell/tables/look";
 import { getIdentifierColors } from "../../shell/theme/colours";
 import { WideDialog } from "../wide-dialog";
-import { DetailRow, ValueToday } from "./details";
 import { HoldingsTable } from "./holdings-table";
 import { nameOf } from "./stock-cells";
 import { formatShares, HIDDEN_SHARES } from "./stock-values";
+import { ValueToday } from "./value-today";
 
 interface DialogProps {
   open: boolean;
@@ -50,18 +50,16 @@ export const StockBreakdownModal = memo(
         <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}>
           <InsuranceFieldRow>
             <ValueToday label="Current value" value={totalValue} dayChange={dayChange} />
-            <DetailRow
-              label="Total shares"
-              value={isDataHidden ? HIDDEN_SHARES : formatShares(totalBalance)}
-            />
+            <DetailRow label="Total shares">
+              {isDataHidden ? HIDDEN_SHARES : formatShares(totalBalance)}
+            </DetailRow>
           </InsuranceFieldRow>
           <Divider />
           <InsuranceFieldRow>
-            <DetailRow
-              label="Close price"
-              value={closePrice === null ? "—" : formatCurrencyShort(closePrice)}
-            />
-            <DetailRow label="As of" value={formatDay(closeDate) || "—"} />
+            <DetailRow label="Close price">
+              {closePrice !== null && formatCurrencyShort(closePrice)}
+            </DetailRow>
+            <DetailRow label="As of">{formatDay(closeDate)}</DetailRow>
           </InsuranceFieldRow>
           <Divider />
           <Breakdown {...item} />

@@ -1,6 +1,5 @@
 /** The page of one scheme: what its accounts hold together, and a card for each. */
 import Box from "@mui/material/Box";
-import CircularProgress from "@mui/material/CircularProgress";
 import Typography from "@mui/material/Typography";
 import { type ReactNode, useEffect, useState } from "react";
 import { counted } from "../../../common/text";
@@ -8,7 +7,9 @@ import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { ConfirmDialog } from "../../shell/confirm-dialog";
 import { formatTimeAgo } from "../../shell/formats/dates";
 import { EmptyState } from "../../shell/page/empty-state";
+import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { getDisplayValue } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
@@ -46,18 +47,11 @@ interface AccountsPageProps<Name extends SchemeName> {
 
 export function AccountsPage<Name extends SchemeName>(props: AccountsPageProps<Name>) {
   const { title, name } = props.scheme;
+  const outside = `${name.toUpperCase()} is available only in the desktop app.`;
   return (
     <PageContainer>
-      <Typography variant="h2" component="h1" sx={{ mb: isDesktopShell() ? 3 : 1 }}>
-        {title}
-      </Typography>
-      {isDesktopShell() ? (
-        <Listing {...props} />
-      ) : (
-        <Typography variant="body2">
-          {name.toUpperCase()} is available only in the desktop app.
-        </Typography>
-      )}
+      <PageHeading title={title} subtitle={isDesktopShell() ? undefined : outside} />
+      {isDesktopShell() && <Listing {...props} />}
     </PageContainer>
   );
 }
@@ -126,9 +120,7 @@ function Listing<Name extends SchemeName>({ scheme, portal, dialog }: AccountsPa
         isLoading={isLoading}
         onRetry={() => reload()}
       />
-      {!entries && isLoading && (
-        <CircularProgress aria-label="Loading" sx={{ justifySelf: "center", my: 6 }} />
-      )}
+      {!entries && isLoading && <Loading />}
       {shown.length > 0 && (
         <>
           <Summary scheme={scheme} entries={shown} />

@@ -1,6 +1,5 @@
 /** What the family has for its old age, over all three schemes. */
 import Box from "@mui/material/Box";
-import Typography from "@mui/material/Typography";
 import { useEffect } from "react";
 import { useNavigate } from "react-router";
 import { epfValue, npsTotalValue, ppfValue } from "../../../common/retirement-values";
@@ -9,6 +8,7 @@ import { formatTimeAgo } from "../../shell/formats/dates";
 import { formatCurrencyLong } from "../../shell/formats/money";
 import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
+import { PageHeading } from "../../shell/page/page-heading";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { UnreadNotice } from "../../shell/records/unread-notice";
 import { FixedIncomeAddMenu } from "./adding-accounts";
@@ -42,12 +42,7 @@ export function FixedIncomeOverview() {
 
   return (
     <PageContainer>
-      <Typography variant="h2" component="h1">
-        Retirement accounts
-      </Typography>
-      <Typography variant="body2" sx={{ mb: 3 }}>
-        Summary of EPF, PPF and NPS accounts
-      </Typography>
+      <PageHeading title="Retirement accounts" subtitle="Summary of EPF, PPF and NPS accounts" />
       <Box sx={{ display: "grid", gap: 3 }}>
         <Box sx={{ display: "flex", flexWrap: "wrap", justifyContent: "space-between", gap: 1 }}>
           <FamilyAccountFilter

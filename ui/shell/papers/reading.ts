@@ -9,7 +9,7 @@ interface Readable {
 }
 
 /** Read when it is first shown, and again by `load`. `read` has an answer for every failure. */
-export function useReading<Read extends Readable>(read: () => Promise<Read>, nothing: Read) {
+export function useVaultReading<Read extends Readable>(read: () => Promise<Read>, nothing: Read) {
   const [found, setFound] = useState(nothing);
   const [isLoading, setLoading] = useState(true);
   const { showSnackbar } = useSnackbar();

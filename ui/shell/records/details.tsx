@@ -83,6 +83,16 @@ export function InsuranceDetailText({ children, sx }: DetailProps<ReactNode>) {
   );
 }
 
+/** A text under its label; "—" when there is none. */
+export function DetailRow({ label, children, sx }: DetailProps<ReactNode> & { label: string }) {
+  return (
+    <InsuranceDetailValue
+      label={label}
+      value={<InsuranceDetailText sx={sx}>{children || "—"}</InsuranceDetailText>}
+    />
+  );
+}
+
 /** An amount as it is written, "—" too: privacy mode doesn't even tell whether there is one. */
 export function InsuranceDetailCurrency({ children, sx }: DetailProps<string>) {
   return <SensitiveCurrency value={children} sx={together(insuranceDetailValueSx, sx)} />;

@@ -1,7 +1,5 @@
 /** Draws a page of household records from its table (`record-page.ts`). */
 import Box from "@mui/material/Box";
-import CircularProgress from "@mui/material/CircularProgress";
-import Typography from "@mui/material/Typography";
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
 import { useSearchParams } from "react-router";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
@@ -12,7 +10,9 @@ import { isDesktopShell } from "../bridge/desktop-shell";
 import { ConfirmDialog } from "../confirm-dialog";
 import { EmptyState } from "../page/empty-state";
 import { FilterChipGroup } from "../page/filter-chips";
+import { Loading } from "../page/loading";
 import { PageContainer } from "../page/page-container";
+import { PageHeading } from "../page/page-heading";
 import { FamilyAccountFilter } from "../people/account-filter";
 import { useSnackbar } from "../snackbar";
 import { AddMenu } from "./add-menu";
@@ -35,10 +35,7 @@ export function RecordListPage<
   if (isDesktopShell()) return <Listing page={page} />;
   return (
     <PageContainer>
-      <Typography variant="h2" component="h1" sx={{ mb: 1 }}>
-        {page.title}
-      </Typography>
-      <Typography variant="body2">{page.outside}</Typography>
+      <PageHeading title={page.title} subtitle={page.outside} />
     </PageContainer>
   );
 }
@@ -118,12 +115,7 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket, Othe
 
   return (
     <PageContainer>
-      <Typography variant="h2" component="h1">
-        {page.title}
-      </Typography>
-      <Typography variant="body2" sx={{ mb: 3 }}>
-        {page.subtitle}
-      </Typography>
+      <PageHeading title={page.title} subtitle={page.subtitle} />
       <Box sx={{ display: "grid", gap: 3 }}>
         <Box sx={{ display: "flex", flexWrap: "wrap", justifyContent: "space-between", gap: 1 }}>
           <FamilyAccountFilter
@@ -148,7 +140,7 @@ function Listing<Rows extends object, Account extends AccountSummaryBucket, Othe
           />
         )}
         {isReading || (groups.length > 0 && cards.groups.length === 0) ? (
-          <CircularProgress aria-label="Loading" sx={{ justifySelf: "center", my: 6 }} />
+          <Loading />
         ) : groups.length > 0 ? (
           <Cards page={page} {...cards} onOpen={open} onDelete={setLeaving} />
         ) : (

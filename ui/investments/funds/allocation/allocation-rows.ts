@@ -3,6 +3,7 @@ import type { DetailedViewGroup } from "../../../../common/records/funds";
 import type { DayChange } from "../../../../common/records/household";
 import { formatIndianNumberShort } from "../../../shell/formats/money";
 import { maskCurrencyForDisplay } from "../../../shell/privacy/masking";
+import { UNKNOWN_SCHEME } from "../../fund-texts";
 
 export interface AllocationRow {
   identifier: string;
@@ -49,5 +50,3 @@ export function shortSchemeName(name: string | null | undefined): string {
   if (!name) return UNKNOWN_SCHEME;
   return name.length > 18 ? `${name.slice(0, 15)}...` : name;
 }
-
-export const UNKNOWN_SCHEME = "Unknown Scheme";

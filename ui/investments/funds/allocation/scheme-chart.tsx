@@ -8,9 +8,9 @@ import { readableOn } from "../../../shell/charts/texts";
 import { Treemap } from "../../../shell/charts/treemap";
 import { usePrivacy } from "../../../shell/privacy/privacy-provider";
 import { getColorByPercentChange, getIdentifierColors } from "../../../shell/theme/colours";
-import { CHART_HEIGHT } from "../../fund-texts";
+import { CHART_HEIGHT, UNKNOWN_SCHEME } from "../../fund-texts";
 import { AllocationPanel } from "./allocation-panel";
-import { allocationRows, shortSchemeName, UNKNOWN_SCHEME } from "./allocation-rows";
+import { allocationRows, shortSchemeName } from "./allocation-rows";
 import type { ChartProps } from "./donut-charts";
 import { NoChart } from "./no-chart";
 

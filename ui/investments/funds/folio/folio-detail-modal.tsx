@@ -7,7 +7,7 @@ import { type ReactNode, useId, useState } from "react";
 import type { FolioTransactionsSummary } from "../../../../common/records/funds";
 import { logger } from "../../../shell/bridge/logger";
 import { trackFunds } from "../../fund-events";
-import { joined } from "../../fund-texts";
+import { joined, UNKNOWN_SCHEME } from "../../fund-texts";
 import { SECTION_HEADERS } from "../../performance-texts";
 import { WideDialog } from "../../wide-dialog";
 import { HoldingsMetrics } from "../metrics";
@@ -17,8 +17,6 @@ import { RealizedPAndLModal } from "../realized/realized-modal";
 import { FolioFacts } from "./folio-facts";
 import { TransactionHistory, useTransactionHistory } from "./transaction-history";
 import type { KnownFolio } from "./use-folio-detail";
-
-const UNKNOWN_SCHEME = "Unknown Scheme";
 
 interface FolioDetailModalProps {
   open: boolean;

@@ -1,14 +1,13 @@
 /** A deposit to read, from top to bottom like a bank's receipt: where it is, its terms, what it brings. */
 import Box from "@mui/material/Box";
 import type { Theme } from "@mui/material/styles";
-import type { ReactNode } from "react";
 import { formatTenureLabel, isValidTenure } from "../../../../common/deposit-interest/tenure";
 import { formatCurrencyShort } from "../../../shell/formats/money";
 import { insuranceProfileNames } from "../../../shell/people/read-only-members";
 import {
+  DetailRow,
   InsuranceDetailCurrency,
   InsuranceDetailIdentifier,
-  InsuranceDetailText,
   InsuranceDetailValue,
   InsuranceFieldRow,
 } from "../../../shell/records/details";
@@ -37,8 +36,10 @@ export function DepositDetails(props: DepositDetailsProps) {
   return (
     <>
       <InsuranceFieldRow>
-        <Detail label="Display name">{displayOrDash(draft.display_name)}</Detail>
-        <Detail label="Bank or institution">{institutionLabel(deposit, linked?.account)}</Detail>
+        <DetailRow label="Display name">{displayOrDash(draft.display_name)}</DetailRow>
+        <DetailRow label="Bank or institution">
+          {institutionLabel(deposit, linked?.account)}
+        </DetailRow>
       </InsuranceFieldRow>
       <InsuranceFieldRow>
         <InsuranceDetailValue
@@ -55,19 +56,24 @@ export function DepositDetails(props: DepositDetailsProps) {
         />
       </InsuranceFieldRow>
       <InsuranceFieldRow>
-        <Detail label={kind.startLabel}>{fmtIsoDate(draft[kind.start])}</Detail>
-        <Detail label="Interest rate">
+        <DetailRow label={kind.startLabel}>{fmtIsoDate(draft[kind.start])}</DetailRow>
+        <DetailRow label="Interest rate">
           {deposit.interest_rate === null ? "—" : `${deposit.interest_rate}%`}
-        </Detail>
+        </DetailRow>
       </InsuranceFieldRow>
       <InsuranceFieldRow>
-        <Detail label="Tenure">{isValidTenure(tenure) ? formatTenureLabel(tenure) : "—"}</Detail>
-        <Detail label="Maturity date" color={maturityColors[maturityOf(deposit, moment)]}>
+        <DetailRow label="Tenure">
+          {isValidTenure(tenure) ? formatTenureLabel(tenure) : "—"}
+        </DetailRow>
+        <DetailRow
+          label="Maturity date"
+          sx={{ color: maturityColors[maturityOf(deposit, moment)] }}
+        >
           {fmtIsoDate(draft.maturity_date)}
-        </Detail>
+        </DetailRow>
       </InsuranceFieldRow>
       {deposit.interest_payout && (
-        <Detail label="Interest payout">{payoutKindLabel(deposit.interest_payout)}</Detail>
+        <DetailRow label="Interest payout">{payoutKindLabel(deposit.interest_payout)}</DetailRow>
       )}
       <Box sx={outcome}>
         <InsuranceFieldRow>
@@ -76,7 +82,7 @@ export function DepositDetails(props: DepositDetailsProps) {
           ))}
         </InsuranceFieldRow>
       </Box>
-      <Detail label="Investors">{insuranceProfileNames(profiles, investors)}</Detail>
+      <DetailRow label="Investors">{insuranceProfileNames(profiles, investors)}</DetailRow>
     </>
   );
 }
@@ -86,13 +92,3 @@ const outcome = ({ palette }: Theme) => ({
   py: 2,
   borderBlock: `1px dashed ${palette.divider}`,
 });
-
-function Detail(props: { label: string; color?: string; children: ReactNode }) {
-  const { label, color, children } = props;
-  return (
-    <InsuranceDetailValue
-      label={label}
-      value={<InsuranceDetailText sx={{ color }}>{children}</InsuranceDetailText>}
-    />
-  );
-}

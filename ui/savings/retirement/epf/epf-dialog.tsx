@@ -1,6 +1,5 @@
 /** Adds, edits and shows an EPF account. What the portal keeps up to date can't be changed by hand. */
 import Chip from "@mui/material/Chip";
-import type { ReactNode } from "react";
 import { isIsoDate } from "../../../../common/dates";
 import type { FamilyProfile } from "../../../../common/records/family";
 import type { EpfAccount, RetirementEntry } from "../../../../common/records/retirement";
@@ -18,9 +17,9 @@ import { PasswordDisplayWithToggle } from "../../../shell/privacy/password-displ
 import { InlineSensitiveUAN } from "../../../shell/privacy/sensitive-data";
 import { Hint } from "../../../shell/records/amount";
 import {
+  DetailRow,
   InsuranceDetailCurrency,
   InsuranceDetailIdentifier,
-  InsuranceDetailText,
   InsuranceDetailValue,
   InsuranceFieldRow,
   InsuranceFormSection,
@@ -248,14 +247,14 @@ function EpfDetails({ draft, profiles }: EpfDetailsProps) {
     <>
       <InsuranceFormSection title="Account">
         <InsuranceFieldRow>
-          <Value label="UAN">{uan && <InlineSensitiveUAN value={uan} />}</Value>
+          <DetailRow label="UAN">{uan && <InlineSensitiveUAN value={uan} />}</DetailRow>
           {isTypedIn && (
-            <Value label="Password">
+            <DetailRow label="Password">
               <PasswordDisplayWithToggle value={password} />
-            </Value>
+            </DetailRow>
           )}
         </InsuranceFieldRow>
-        <Value label="Member name">{personName(toTitleCase(member_name))}</Value>
+        <DetailRow label="Member name">{personName(toTitleCase(member_name))}</DetailRow>
       </InsuranceFormSection>
       <InsuranceFormSection title="Balances">
         {BALANCES.map((row) => (
@@ -285,30 +284,21 @@ function EpfDetails({ draft, profiles }: EpfDetailsProps) {
             }
           />
         </InsuranceFieldRow>
-        <Value label="Date of joining">{dateOf(date_of_joining.trim())}</Value>
+        <DetailRow label="Date of joining">{dateOf(date_of_joining.trim())}</DetailRow>
       </InsuranceFormSection>
       <InsuranceFieldRow>
-        <Value label={isTypedIn ? "Last updated" : "Last synced"}>
+        <DetailRow label={isTypedIn ? "Last updated" : "Last synced"}>
           {last_synced_at && (
             <Hint text={formatTimestampLong(last_synced_at)}>{formatTimeAgo(last_synced_at)}</Hint>
           )}
-        </Value>
-        <Value label="Source">{isTypedIn ? "Manual" : "EPFO portal"}</Value>
+        </DetailRow>
+        <DetailRow label="Source">{isTypedIn ? "Manual" : "EPFO portal"}</DetailRow>
       </InsuranceFieldRow>
       <InsuranceDetailValue
         label="Family account"
         value={<LinkedMember profiles={profiles} id={draft.member[0]} />}
       />
     </>
-  );
-}
-
-function Value({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <InsuranceDetailValue
-      label={label}
-      value={<InsuranceDetailText>{children || "—"}</InsuranceDetailText>}
-    />
   );
 }
 

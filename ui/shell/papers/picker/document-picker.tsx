@@ -11,7 +11,7 @@ import { UnreadNotice } from "../../records/unread-notice";
 import { useSnackbar } from "../../snackbar";
 import { usePages } from "../../tables/pages";
 import { NewFolderDialog } from "../folder-name-dialog";
-import { useReading } from "../reading";
+import { useVaultReading } from "../reading";
 import { VaultAddMenu } from "../vault-add-menu";
 import { buildVaultListModel, vaultListHasContent, vaultListPage } from "../vault-list";
 import { useClosedFolders, VaultListView } from "../vault-list-view";
@@ -37,7 +37,7 @@ export function VaultDocumentPicker(props: VaultDocumentPickerProps) {
   const [revealed, setRevealed] = useState<Newcomer | null>(null);
   const { showSnackbar } = useSnackbar();
 
-  const { found, isLoading, load } = useReading(readWholeVault, NOTHING_YET);
+  const { found, isLoading, load } = useVaultReading(readWholeVault, NOTHING_YET);
   const { rootFiles, folders, contents, problems } = found;
   const model = useMemo(
     () => buildVaultListModel(rootFiles, folders, contents.files, search),

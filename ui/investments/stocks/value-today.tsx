@@ -1,5 +1,3 @@
-/** What the dialogs tell in a line each. */
-import type { ReactNode } from "react";
 import type { DayChange } from "../../../common/records/household";
 import { DayChangeLine } from "../../shell/charts/day-change";
 import { formatCurrencyLong, getReturnColor } from "../../shell/formats/money";
@@ -7,20 +5,6 @@ import { maskCurrencyForDisplay } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { Hint } from "../../shell/records/amount";
 import { InsuranceDetailText, InsuranceDetailValue } from "../../shell/records/details";
-
-interface DetailRowProps {
-  label: string;
-  value: ReactNode;
-}
-
-export function DetailRow({ label, value }: DetailRowProps) {
-  return (
-    <InsuranceDetailValue
-      label={label}
-      value={<InsuranceDetailText>{value}</InsuranceDetailText>}
-    />
-  );
-}
 
 interface ValueTodayProps extends FullAmountProps {
   dayChange: DayChange | null;

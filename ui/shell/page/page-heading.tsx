@@ -1,0 +1,25 @@
+import Box from "@mui/material/Box";
+import Typography from "@mui/material/Typography";
+import type { ReactNode } from "react";
+
+interface PageHeadingProps {
+  title: string;
+  /** What the page is for. */
+  subtitle?: string;
+  /** What can be begun there, at the right. */
+  children?: ReactNode;
+}
+
+export function PageHeading({ title, subtitle, children }: PageHeadingProps) {
+  return (
+    <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2, mb: 3 }}>
+      <Box sx={{ flex: 1 }}>
+        <Typography variant="h2" component="h1">
+          {title}
+        </Typography>
+        {subtitle && <Typography variant="body2">{subtitle}</Typography>}
+      </Box>
+      {children}
+    </Box>
+  );
+}
