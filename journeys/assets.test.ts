@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { PropertyEntry, VehicleEntry } from "../common/records/assets";
 import type { FamilyProfile } from "../common/records/family";
 import { launch, type RunningApp } from "./app";
+import { onRecordPage } from "./record-pages";
 
 let app: RunningApp;
 let page: Page;
@@ -18,12 +19,9 @@ beforeAll(async () => {
 });
 afterAll(() => app?.close());
 
-const dialog = () => page.getByRole("dialog");
-const button = (name: string) => page.getByRole("button", { name, exact: true });
-const text = (words: string) => page.getByText(words, { exact: true });
+const { dialog, button, text, textOf, fill, pick, more } = onRecordPage(() => page);
+
 const share = (name: string) => page.getByLabel(name, { exact: true });
-const textOf = async (label: string) =>
-  (await page.getByRole("group", { name: label, exact: true }).innerText()).replace(/\s+/g, " ");
 
 async function open(address: string, title: string) {
   await app.open(address);
@@ -36,17 +34,6 @@ async function add(kind: string, title: string, menu = "Add") {
   await page.getByRole("dialog", { name: title }).waitFor();
 }
 
-async function fill(fields: Record<string, string>) {
-  for (const [label, typed] of Object.entries(fields)) await dialog().getByLabel(label).fill(typed);
-}
-
-async function pick(...members: string[]) {
-  for (const name of members) {
-    await page.getByRole("button", { name: /^Owners/ }).click();
-    await page.getByRole("menuitem", { name }).click();
-  }
-}
-
 async function save(said: string) {
   await dialog()
     .getByRole("button", { name: /^(Add|Save)$/ })
@@ -55,19 +42,12 @@ async function save(said: string) {
   await dialog().waitFor({ state: "detached" });
 }
 
-async function more(record: string, action: string) {
-  const card = page.locator("[id^=record-]").filter({ has: button(record) });
-  await card.hover();
-  await card.getByRole("button", { name: "More actions" }).click();
-  await page.getByRole("menuitem", { name: action }).click();
-}
-
 test("properties add up by what they are, under the account of their first owner", async () => {
   await open("/assets/real-estate", "Real estate");
   await text("No properties yet").waitFor();
   await add("Residential", "Add residential property");
   await fill({ "Display name": "Flat", "Current value": "75 lakh" });
-  await pick("Ravi Rao", "Asha Rao");
+  await pick("Owners", "Ravi Rao", "Asha Rao");
   await dialog().getByRole("button", { name: "Add", exact: true }).click();
   await text("Please enter a valid number for current value.").waitFor();
   await fill({ "Current value": "75,00,000" });
@@ -134,7 +114,7 @@ test("everything else is added in one place, with the keyboard alone", async () 
   await page.keyboard.press("Escape");
   await add("Gold jewellery", "Add gold jewellery", "Add asset");
   await fill({ "Display name": "Wedding set" });
-  await pick("Ravi Rao");
+  await pick("Owners", "Ravi Rao");
   const addButton = dialog().getByRole("button", { name: "Add", exact: true });
   await addButton.click();
   await text("Please enter the current estimated value.").waitFor();
@@ -146,7 +126,7 @@ test("everything else is added in one place, with the keyboard alone", async () 
 
   await add("Car", "Add car", "Add asset");
   await fill({ "Display name": "Honda City", "Current value": "650000" });
-  await pick("Ravi Rao");
+  await pick("Owners", "Ravi Rao");
   await save("Car added.");
 
   await add("Other asset", "Add asset", "Add asset");
@@ -155,7 +135,7 @@ test("everything else is added in one place, with the keyboard alone", async () 
   await dialog().getByLabel("Quantity").press("Home");
   await page.keyboard.type("1");
   expect(await dialog().getByLabel("Quantity").inputValue()).toBe("x".repeat(200));
-  await pick("Asha Rao");
+  await pick("Owners", "Asha Rao");
   await save("Asset added.");
 });
 
@@ -181,7 +161,7 @@ test("the overview never adds up without one of its lists", async () => {
 test("a vehicle's name is taken once, and its type can be mended", async () => {
   await add("Two wheeler", "Add two wheeler");
   await fill({ "Display name": "Honda City", "Current value": "0" });
-  await pick("Asha Rao");
+  await pick("Owners", "Asha Rao");
   await dialog().getByRole("button", { name: "Add", exact: true }).click();
   await text("A vehicle with this display name already exists.").waitFor();
   await fill({ "Display name": "Activa" });
@@ -231,7 +211,7 @@ test("silver shows by its form and as silver", async () => {
   await text("Jewellery · 10.50 g").waitFor();
   await add("Silver coins & bars", "Add silver coins & bars");
   await fill({ "Display name": "Coins", "Current value": "5000" });
-  await pick("Asha Rao");
+  await pick("Owners", "Asha Rao");
   await save("Silver coins & bars added.");
   for (const chip of ["All (2)", "Jewellery (1)", "Coins & bars (1)", "Silver (1)"])
     await page.getByRole("tab", { name: chip, exact: true }).waitFor();

@@ -3,6 +3,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FixedDepositEntry } from "../common/records/deposits";
 import { launch, type RunningApp } from "./app";
+import { onRecordPage } from "./record-pages";
 
 let app: RunningApp;
 let page: Page;
@@ -15,44 +16,17 @@ beforeAll(async () => {
 });
 afterAll(() => app?.close());
 
+const { button, text, textOf, fill, choose, pick, more } = onRecordPage(() => page);
+
 async function open() {
   await app.open("/assets/deposits");
   await page.getByRole("heading", { name: "Bank & Deposits" }).waitFor();
 }
 
-const button = (name: string) => page.getByRole("button", { name, exact: true });
-const text = (words: string) => page.getByText(words, { exact: true });
-const textOf = async (label: string) =>
-  (await page.getByRole("group", { name: label, exact: true }).innerText()).replace(/\s+/g, " ");
-
 async function add(kind: string) {
   await button("Add").click();
   await page.getByRole("menuitem", { name: kind }).click();
   await page.getByRole("dialog", { name: `Add ${kind.toLowerCase()}` }).waitFor();
-}
-
-async function fill(fields: Record<string, string>) {
-  for (const [label, typed] of Object.entries(fields))
-    await page.getByRole("dialog").getByLabel(label).fill(typed);
-}
-
-async function choose(field: string, option: string | RegExp) {
-  await page.getByRole("combobox", { name: field }).click();
-  await page.getByRole("option", { name: option }).click();
-}
-
-async function pick(field: string, ...members: string[]) {
-  for (const name of members) {
-    await page.getByRole("button", { name: new RegExp(`^${field}`) }).click();
-    await page.getByRole("menuitem", { name }).click();
-  }
-}
-
-async function more(record: string, action: string) {
-  const card = page.locator("[id^=record-]").filter({ has: button(record) });
-  await card.hover();
-  await card.getByRole("button", { name: "More actions" }).click();
-  await page.getByRole("menuitem", { name: action }).click();
 }
 
 test("records add up to what the family has", async () => {

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { VehicleEntry } from "../common/records/assets";
 import type { PolicyEntry } from "../common/records/insurance";
 import { launch, type RunningApp } from "./app";
+import { onRecordPage } from "./record-pages";
 
 let app: RunningApp;
 let page: Page;
@@ -16,39 +17,20 @@ beforeAll(async () => {
 });
 afterAll(() => app?.close());
 
+const { dialog, button, text, textOf, cardOf, fill, choose, pick } = onRecordPage(() => page);
+
 async function open(address = "/insurance") {
   await app.open(address);
   await page.getByRole("heading", { name: "Insurance", exact: true }).waitFor();
 }
 
-const dialog = () => page.getByRole("dialog");
-const button = (name: string) => page.getByRole("button", { name, exact: true });
-const text = (words: string) => page.getByText(words, { exact: true });
-const textOf = async (label: string) =>
-  (await page.getByRole("group", { name: label, exact: true }).innerText()).replace(/\s+/g, " ");
-const card = (policy: string) => page.locator("[id^=record-]").filter({ has: button(policy) });
 const cardText = async (policy: string) =>
-  (await card(policy).innerText()).split(/\s*\n\s*/).join(" | ");
+  (await cardOf(policy).innerText()).split(/\s*\n\s*/).join(" | ");
 
 async function add(kind: string) {
   await button("Add").click();
   await page.getByRole("menuitem", { name: `${kind} insurance` }).click();
   await page.getByRole("dialog", { name: `Add ${kind.toLowerCase()} insurance policy` }).waitFor();
-}
-
-async function fill(fields: Record<string, string>) {
-  for (const [label, typed] of Object.entries(fields))
-    await dialog().getByRole("textbox", { name: label }).fill(typed);
-}
-
-async function pick(field: string, choice: string) {
-  await page.getByRole("button", { name: new RegExp(`^${field}`) }).click();
-  await page.getByRole("menuitem", { name: new RegExp(`^${choice}`) }).click();
-}
-
-async function choose(field: string, option: string) {
-  await page.getByRole("combobox", { name: field }).click();
-  await page.getByRole("option", { name: option }).click();
 }
 
 const save = () => button("Save policy").click();
@@ -190,7 +172,7 @@ test("a covered car with a long name leaves the card as it is", async () => {
   const links = [{ vehicle_id: vehicle.id, display_order: 0 }];
   await app.call("insurance.vehicle.createPolicy", { display_name: "Long car" }, links);
   await open();
-  const covered = card("Long car");
+  const covered = cardOf("Long car");
   await covered.getByText(car.display_name).waitFor();
   expect(await covered.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0);
 });

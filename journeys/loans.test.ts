@@ -1,9 +1,10 @@
 /** What a household owes: what must be paid next, what a loan is secured by, and whose it is. */
-import type { Locator, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { VehicleEntry } from "../common/records/assets";
 import type { LoanEntry } from "../common/records/loans";
 import { launch, type RunningApp } from "./app";
+import { onRecordPage, wordsOf } from "./record-pages";
 
 let app: RunningApp;
 let page: Page;
@@ -28,35 +29,19 @@ beforeAll(async () => {
 });
 afterAll(() => app?.close());
 
+const { dialog, button, text, textOf, cardOf, fill, pick, more } = onRecordPage(() => page);
+
 async function open(address = "/liabilities") {
   await app.open(address);
   await page.getByRole("heading", { name: "Liabilities" }).waitFor();
 }
 
-const dialog = () => page.getByRole("dialog");
-const button = (name: string) => page.getByRole("button", { name, exact: true });
-const text = (words: string) => page.getByText(words, { exact: true });
 const chip = (name: string) => page.getByRole("tab", { name, exact: true });
-const cardOf = (loan: string) => page.locator("[id^=record-]").filter({ has: button(loan) });
-const wordsOf = async (place: Locator) => (await place.innerText()).replace(/\s+/g, " ");
-const textOf = (label: string) => wordsOf(page.getByRole("group", { name: label, exact: true }));
 
 async function add(kind: string) {
   await button("Add").click();
   await page.getByRole("menuitem", { name: kind }).click();
   await page.getByRole("dialog", { name: `Add ${kind.toLowerCase()}` }).waitFor();
-}
-
-async function fill(fields: Record<string, string>) {
-  for (const [label, typed] of Object.entries(fields))
-    await dialog().getByRole("textbox", { name: label, exact: true }).fill(typed);
-}
-
-async function pick(field: string, ...names: (string | RegExp)[]) {
-  for (const name of names) {
-    await page.getByRole("button", { name: new RegExp(`^${field}`) }).click();
-    await page.getByRole("menuitem", { name }).click();
-  }
 }
 
 async function save(said: string) {
@@ -65,12 +50,6 @@ async function save(said: string) {
     .click();
   await text(said).waitFor();
   await dialog().waitFor({ state: "detached" });
-}
-
-async function more(loan: string, action: string) {
-  await cardOf(loan).hover();
-  await cardOf(loan).getByRole("button", { name: "More actions" }).click();
-  await page.getByRole("menuitem", { name: action }).click();
 }
 
 test("loans add up to what is owed and must be paid", async () => {

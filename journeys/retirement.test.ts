@@ -7,6 +7,7 @@ import type { Credential } from "../common/records/credentials";
 import type { EpfAccount, RetirementEntry } from "../common/records/retirement";
 import { launch, type RunningApp } from "./app";
 import { signIn } from "./portal-sign-in";
+import { onRecordPage } from "./record-pages";
 
 let app: RunningApp;
 let page: Page;
@@ -17,9 +18,8 @@ beforeAll(async () => {
 });
 afterAll(() => app?.close());
 
-const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
-const text = (words: string) => page.getByText(words, { exact: true });
-const dialog = () => page.getByRole("dialog");
+const { dialog, button, text, fill } = onRecordPage(() => page);
+
 const tab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
 const total = async () =>
   (await page.getByRole("group", { name: "Total balance" }).innerText()).match(/₹.*|—/)?.[0];
@@ -28,10 +28,6 @@ async function add(kind: string) {
   await button("Add").first().click();
   await page.getByRole("menuitem", { name: `Add ${kind} account` }).click();
   await page.getByRole("dialog", { name: `Add ${kind} account` }).waitFor();
-}
-
-async function fill(fields: Record<string, string>) {
-  for (const [label, typed] of Object.entries(fields)) await dialog().getByLabel(label).fill(typed);
 }
 
 async function save(member: string) {
