@@ -197,13 +197,33 @@ test("a change that is refused ends without a word, and stays where it was", asy
   for (const refusal of refused) await refusal.lift();
 });
 
+test("who is offered in the dialog is known from the last change, not from a late answer", async () => {
+  await button("More stocks actions").click();
+  await page.getByRole("menuitem", { name: "Family Accounts" }).click();
+  await text("1200000000000011").waitFor();
+  const accounts = await app.delay("demat.getAccountsSummary", { times: 1 });
+  await give("Unlinked");
+  await accounts.met();
+  await text("1200000000000011").waitFor({ state: "detached" });
+  await give("Asha Rao");
+  await button("Family Accounts (1/2)").waitFor();
+  await accounts.lift();
+  await app.call("demat.getStockLatestSyncTime");
+  expect(await button("Family Accounts (1/2)").count()).toBe(1);
+  await button("Close").click();
+});
+
 test("an account without shares can still be found and deleted, and its login goes with it", async () => {
-  const login = { loginId: "ravi01", password: "Neem-7" };
+  const dpName = "Kaveri Securities and Commodities Private Limited, Mysuru";
+  const login = { loginId: "ravi01", password: "Neem-7", dpName };
   const sold = cdslCapture(login, { "1200000000000011": {}, "1200000000000022": {} });
   await app.emitCapture("cdsl-payload-ready", sold);
   await app.open("/assets/stocks");
   await heading("No holdings found").waitFor();
   await button("Show demat accounts").click();
+  await heading("Demat Accounts (2)").waitFor();
+  // However long its names are, a card keeps its buttons.
+  await button("Sync now").first().click({ trial: true });
   for (const left of [2, 1]) {
     await heading(`Demat Accounts (${left})`).waitFor();
     await cards().first().getByRole("button", { name: "More actions" }).click();

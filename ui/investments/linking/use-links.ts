@@ -4,7 +4,7 @@ import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import type { FamilyProfile } from "../../../common/records/family";
 import type { AccountSummaryBucket } from "../../../common/records/household";
 import { logger } from "../../shell/bridge/logger";
-import { useLatestAnswer } from "../../shell/latest-answer";
+import { latestAnswer, useLatestAnswer } from "../../shell/latest-answer";
 import { profileService } from "../../shell/people/profile-service";
 import { useSnackbar } from "../../shell/snackbar";
 import { type Linkable, type LinkKind, NON_LINKED, resolveSelectedBuckets } from "./link-kind";
@@ -41,6 +41,8 @@ export function useLinks<Row extends Linkable, Bucket extends AccountSummaryBuck
   const [problem, setProblem] = useState("");
   const opening = useLatestAnswer();
   const listing = useLatestAnswer();
+  /** Goes on when the dialog has closed. */
+  const [refreshing] = useState(latestAnswer);
   /** For what goes on after a wait. */
   const selectedNow = useRef(selected);
 
@@ -97,8 +99,12 @@ export function useLinks<Row extends Linkable, Bucket extends AccountSummaryBuck
     setStatuses((last) => ({ ...last, [id]: status }));
 
   /** Accounts come and go with the links. */
-  const refreshAccounts = async () => {
-    const accounts = await kind.getAccounts();
+  const refreshAccounts = () =>
+    refreshing.ask(kind.getAccounts(), showAccounts, (error) =>
+      logger.error("The accounts could not be read again:", error),
+    );
+
+  const showAccounts = (accounts: Bucket[]) => {
     onAccountsChange(accounts);
     const before = selectedNow.current;
     if (before.length === 0) return;
@@ -129,10 +135,7 @@ export function useLinks<Row extends Linkable, Bucket extends AccountSummaryBuck
     }
     kind.track(profileId === null ? "unlinked" : "linked");
     setStatus(row.id, "saved");
-    showSaved(row, profileId)
-      .then(refreshAccounts)
-      .catch((error) => logger.error("The accounts could not be read again:", error))
-      .then(onDataChanged);
+    showSaved(row, profileId).then(refreshAccounts).then(onDataChanged);
     return true;
   };
 

@@ -115,12 +115,16 @@ function Badge({ isin, text }: { isin: string; text: string }) {
 
 const badge = ({ custom }: Theme) => ({
   flexShrink: 0,
-  display: "grid",
-  placeItems: "center",
   // Long tickers need more.
   minWidth: 44,
+  maxWidth: 160,
   height: 44,
+  lineHeight: "44px",
   px: 0.5,
+  overflow: "hidden",
+  textAlign: "center",
+  textOverflow: "ellipsis",
+  whiteSpace: "nowrap",
   borderRadius: custom.borderRadius.md,
   fontWeight: 700,
   textTransform: "uppercase",

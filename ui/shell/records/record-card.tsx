@@ -131,8 +131,8 @@ const body = {
   display: "grid",
   alignContent: "start",
   gap: 1.5,
-  gridTemplateColumns: "1fr",
-  "@container (min-width: 780px)": { gridTemplateColumns: "3fr 1fr", columnGap: 2 },
+  gridTemplateColumns: "minmax(0, 1fr)",
+  "@container (min-width: 780px)": { gridTemplateColumns: "minmax(0, 3fr) 1fr", columnGap: 2 },
 };
 
 const nameButton = {
