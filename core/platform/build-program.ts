@@ -17,6 +17,8 @@ export async function buildProgram(entry: string, fileName: string): Promise<Bui
     configFile: false,
     logLevel: "error",
     publicDir: false,
+    // Hundreds of small files, which would take longer to read than all the rest.
+    ssr: { noExternal: ["date-fns"] },
     build: {
       ssr: entry,
       outDir: folder,

@@ -4,10 +4,11 @@
  */
 import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { ConfigService } from "../app/config";
 import { PathManager } from "../app/paths";
-import { type OsName, usePlatform } from "../platform/platform";
+import { type OsName, type ProgramOutcome, usePlatform } from "../platform/platform";
 import { UNSENT_FILE } from "../store/cloud-swap";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
@@ -19,7 +20,7 @@ import { getRecoverySession } from "./reset/recovery-session";
 import { passwordReset } from "./reset/reset-requests";
 import { restore } from "./restore/restore-requests";
 import { SecurityService } from "./security-service";
-import { useTestComputer } from "./test-computer";
+import { useQuickPasswordKeys, useTestComputer } from "./test-computer";
 import { keepFinishedVault } from "./unfinished-vault";
 
 type Step = keyof typeof steps;
@@ -164,24 +165,26 @@ function watchFiles(): void {
   syncBuiltinESMExports();
 }
 
-/** The device keeps or seals a key in a process of its own. */
-function watchDevice(): void {
-  const computer = useTestComputer({ folder: task.folder, osName: task.osName });
+/** The stand-in's device answers here at once: these cores would start its program a thousand times. */
+async function watchDevice(): Promise<void> {
+  const { folder: dataFolder, osName } = task;
+  const computer = useTestComputer({ folder: dataFolder, osName });
   const { deviceUnlock } = computer;
-  usePlatform({
-    ...computer,
-    deviceUnlock: {
-      ...deviceUnlock,
-      async run(program, line, limitMs) {
-        const isWrite = /"action":"(setup|update)"/.test(line);
-        if (isWrite) aboutToWrite();
-        const outcome = await deviceUnlock.run(program, line, limitMs);
-        return isWrite && isCounting && task.isDeviceLate
-          ? { ...outcome, ended: "at-limit" }
-          : outcome;
-      },
-    },
-  });
+  const place = join(dirname(deviceUnlock.programPath() as string), "device.mjs");
+  const { openDevice } = await import(pathToFileURL(place).href);
+  const device = openDevice({ isMac: osName === "darwin", dataFolder });
+  const run = async (_program: string, line: string): Promise<ProgramOutcome> => {
+    const isWrite = /"action":"(setup|update)"/.test(line);
+    if (isWrite) aboutToWrite();
+    const isLate = isWrite && isCounting && task.isDeviceLate;
+    // What the device writes itself is no write of the core's.
+    const wasCounting = isCounting;
+    isCounting = false;
+    const output = JSON.stringify(device(JSON.parse(line)));
+    isCounting = wasCounting;
+    return { ended: isLate ? "at-limit" : "by-itself", exitCode: 0, output, errorOutput: "" };
+  };
+  usePlatform({ ...computer, deviceUnlock: { ...deviceUnlock, run } });
 }
 
 if (task.account) {
@@ -191,7 +194,8 @@ if (task.account) {
   Object.assign(EmailSignInService.getInstance(), { signInWithDriveAccess, signInForIdentity });
   passwordReset.start();
 }
-watchDevice();
+useQuickPasswordKeys();
+await watchDevice();
 keepFinishedVault();
 watchFiles();
 const answers: unknown[] = [];

@@ -2,6 +2,7 @@
  * A computer for tests of the vault's keys: credentials in a real file, the device-unlock double as a
  * real program. Using one on a folder that another used before is what a restart is.
  */
+import { createHash } from "node:crypto";
 import { join } from "node:path";
 import { PathManager } from "../app/paths";
 import { CredentialFile } from "../platform/credential-store";
@@ -13,6 +14,7 @@ import {
   type TestPlatformOptions,
   useTestPlatform,
 } from "../platform/test-platform";
+import { EncryptionService } from "../store/encryption";
 
 export function useTestComputer(options: TestPlatformOptions = {}): TestPlatform {
   const plain = useTestPlatform(options);
@@ -34,4 +36,11 @@ export function useTestComputer(options: TestPlatformOptions = {}): TestPlatform
   usePlatform(computer);
   PathManager.getInstance().ensureDirectories();
   return computer;
+}
+
+/** For tests that type passwords by the thousand, and in which nobody tries to guess one. */
+export function useQuickPasswordKeys(): void {
+  const derivePasswordKey = async (password: string, salt: string) =>
+    createHash("sha256").update(salt).update(password).digest();
+  Object.assign(EncryptionService.getInstance(), { derivePasswordKey });
 }

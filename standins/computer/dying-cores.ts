@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll } from "vitest";
 import type { DyingCoreAnswer, DyingCoreTask } from "../../core/security/dying-core";
+import { useQuickPasswordKeys } from "../../core/security/test-computer";
 import { buildTestProgram } from "../../core/store/test-program";
 import type { OAuthTokenSet } from "../../core/sync/google/google-auth";
 
@@ -17,7 +18,9 @@ const root = mkdtempSync(join(tmpdir(), "zelvanti-killed-"));
 afterAll(() => rmSync(root, { recursive: true, force: true }));
 let program: string;
 
+/** What the test itself encrypts from then on is for these cores too. */
 export async function buildDyingCore(): Promise<void> {
+  useQuickPasswordKeys();
   const entry = "../../core/security/dying-core.ts";
   program = await buildTestProgram(resolve(import.meta.dirname, entry));
 }
