@@ -93,8 +93,15 @@ test("once it is repaired, the new password comes into force everywhere at once"
   await text("We couldn't update every drive").waitFor();
   await google.calm();
   app.output = "";
+  const hold = await google.hold({ operation: "write", name: "zelvanti.enc" }, "before");
   await button("Try Again").click();
+  await text("Your backup is being synced to cloud drives.").waitFor();
+  // The core alone knows then when the drives are ready.
+  const unreadable = await app.fail("backup.getSyncStatus");
+  await google.held(hold);
+  await google.letGo(hold);
   await button(/^Back to Login/).waitFor();
+  await unreadable.lift();
   await button("Unlock Zelvanti").waitFor();
   expect(app.output.match(/Encrypted DEK stored/g)).toHaveLength(1);
 

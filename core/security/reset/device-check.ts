@@ -42,7 +42,7 @@ export async function validateRecoveryKeysAndFetchEmail(): Promise<RecoveryCheck
       return refuse({ error: "Email provider not configured." });
     }
     session.homeAccount = { email, provider };
-    session.hasDriveAccess ??= hasDriveAccess(session.homeAccount);
+    session.hasDriveAccess ??= hasDriveAccess(session, session.homeAccount);
     return { canReset: true, primaryEmail: email, provider };
   } catch (error) {
     logger.error("Password reset: the device check failed", error);
@@ -110,13 +110,15 @@ async function readHomeAccount(session: RecoverySession): Promise<EmailAccountRe
   }
 }
 
-/** Only what a new sign-in would mend counts as lost: a line that is down isn't. */
-async function hasDriveAccess(account: DriveAccount): Promise<boolean> {
+/** Only what a new sign-in would mend counts as lost. When the line is down, the next check looks again. */
+async function hasDriveAccess(session: RecoverySession, account: DriveAccount): Promise<boolean> {
   try {
     closeDrive(await openDrive(account));
     return true;
   } catch (error) {
     logger.info("Password reset: the primary drive can't be reached yet", messageOf(error));
-    return !isSignInFailure(messageOf(error));
+    if (isSignInFailure(messageOf(error))) return false;
+    session.hasDriveAccess = null;
+    return true;
   }
 }

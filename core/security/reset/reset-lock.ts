@@ -54,7 +54,7 @@ async function takeLockAndPull(
   session: RecoverySession,
   home: DriveAccount,
 ): Promise<SyncLockAttempt> {
-  const lock = await takeLock(home);
+  const lock = await takeLock(session, home);
   if (session.isOver) return CANCELLED;
   if (lock.outcome !== "held") return describeRefusal(lock);
 
@@ -75,12 +75,17 @@ async function giveUp(session: RecoverySession, home: DriveAccount): Promise<voi
 
 // --- the lock ------------------------------------------------------------------------------------
 
-async function takeLock(home: DriveAccount): Promise<SyncLockAcquireResult> {
+async function takeLock(
+  session: RecoverySession,
+  home: DriveAccount,
+): Promise<SyncLockAcquireResult> {
   const service = SyncLockService.getInstance();
   const lock = await service.acquire(home);
   const isInTheWay =
     lock.outcome === "blocked" || (lock.outcome === "error" && lock.error === UNREADABLE);
-  if (!isInTheWay || !(await isHolderGone(home))) return lock;
+  if (!isInTheWay || session.isOver || !(await isHolderGone(home))) return lock;
+  // Nobody would give it back: the clean-up has been here.
+  if (session.isOver) return lock;
   logger.info("Password reset: taking the sync lock of a computer that hasn't been seen for long");
   return service.acquire({ ...home, force: true });
 }
@@ -97,8 +102,10 @@ function isHolderGone(home: DriveAccount): Promise<boolean> {
   });
 }
 
+/** Also a time that is missing or makes no sense: it would be in the way for good. */
 function isLongAgo(time: string | undefined): boolean {
-  return platform().clock.now() - Date.parse(time ?? "") > HOLDER_GONE_AFTER_MS;
+  const since = platform().clock.now() - Date.parse(time ?? "");
+  return Number.isNaN(since) || since > HOLDER_GONE_AFTER_MS;
 }
 
 function describeRefusal(

@@ -218,13 +218,13 @@ describe("while the browser is open", () => {
   });
 
   test("a browser that connected in time but comes back late reads of no success", async () => {
-    const result = signIns.registerEmail("gmail", "identity_drive", "attempt");
+    const result = signIns.registerEmail("gmail", "identity_drive", "late");
     const page = new URL(await signInPage()).searchParams;
     const { port } = new URL(page.get("redirect_uri") ?? "");
     const connection = connect(Number(port), "127.0.0.1");
     await once(connection, "connect");
     await fetch(`http://127.0.0.1:${port}/`);
-    expect(signIns.cancelOAuthFlow("gmail", "attempt")).toBe(true);
+    expect(signIns.cancelOAuthFlow("gmail", "late")).toBe(true);
     await result;
     connection.write(`GET /callback?code=x&state=${page.get("state")} HTTP/1.1\r\nHost: x\r\n\r\n`);
     const heard = vi.fn();

@@ -54,6 +54,8 @@ export class GmailProviderService {
 
   /** Sign-ins that wait for the browser, by the id under which they can be cancelled. */
   private readonly activeOAuthFlows = new Map<string, CallbackListener>();
+  /** The user was quicker than what had to be looked up before the browser opens. */
+  private readonly cancelledEarly = new Set<string>();
   private readonly auth = GmailAuthService.getInstance();
 
   static getInstance(): GmailProviderService {
@@ -102,6 +104,7 @@ export class GmailProviderService {
     if (!flow) {
       const waiting = [...this.activeOAuthFlows.keys()];
       logger.warn(`GmailProviderService: No sign-in to cancel under ${flowKey}`, { waiting });
+      this.cancelledEarly.add(flowKey);
       return false;
     }
     this.activeOAuthFlows.delete(flowKey);
@@ -157,11 +160,8 @@ export class GmailProviderService {
       state: listener.state,
     });
     this.activeOAuthFlows.set(flowKey, listener);
-    const opening = (async () => platform().files.openLink(address))();
-    opening.catch((error) => {
-      logger.error("GmailProviderService: The browser did not open:", error);
-      listener.fail("UNKNOWN_ERROR");
-    });
+    if (this.cancelledEarly.delete(flowKey)) listener.fail("CANCELED");
+    else openBrowser(address, listener);
     try {
       const code = await listener.code;
       return await classified(client.exchangeCode(code, verifier, listener.redirectUri));
@@ -169,6 +169,14 @@ export class GmailProviderService {
       if (this.activeOAuthFlows.get(flowKey) === listener) this.activeOAuthFlows.delete(flowKey);
     }
   }
+}
+
+function openBrowser(address: string, listener: CallbackListener): void {
+  const opening = (async () => platform().files.openLink(address))();
+  opening.catch((error) => {
+    logger.error("GmailProviderService: The browser did not open:", error);
+    listener.fail("UNKNOWN_ERROR");
+  });
 }
 
 async function fetchUserInfo({ oAuth2Client }: DriveClientBundle) {

@@ -68,11 +68,13 @@ class Attempt {
 
   begin(): void {
     if (!isDesktopShell()) return;
-    this.stopListening = backupStatusService.setupSyncStatusListener(this.look);
-    backupStatusService.getSyncStatus().then(this.look, (error) => {
+    // The core knows by itself how far the upload is.
+    const commit = () => void this.commit();
+    const { getSyncStatus, setupSyncStatusListener } = backupStatusService;
+    this.stopListening = setupSyncStatusListener(this.look, undefined, commit);
+    getSyncStatus().then(this.look, (error) => {
       logger.error("PasswordResetSuccess: Failed to fetch initial sync status", error);
-      // The core knows by itself how far the upload is.
-      void this.commit();
+      commit();
     });
   }
 

@@ -50,6 +50,7 @@ export const backupStatusService = {
   setupSyncStatusListener(
     onStatus: (status: SyncStatus) => void,
     onComplete?: (status: SyncStatus) => void,
+    onUnreadable?: () => void,
   ): () => void {
     const events = desktopBridge()?.events.background;
     if (!events) throw new Error(UNAVAILABLE);
@@ -59,6 +60,7 @@ export const backupStatusService = {
         for (const listener of listeners) listener?.(status);
       } catch (error) {
         logger.error(`Failed to fetch sync status on ${event}:`, error);
+        onUnreadable?.();
       }
     };
     const subscriptions = [
