@@ -104,8 +104,12 @@ test("from an empty folder into Zelvanti, with a power cut at every step", async
 
   await powerCut();
   await unlock();
+  const figures = await app.delay("mutualFunds.getPortfolioSummary", { times: 1 });
   await importStatement();
+  await app.page.getByRole("dialog").waitFor({ state: "detached" });
+  await figures.lift();
   await app.page.getByText("ABCDE1234F • 1 folio").waitFor();
+  await expect.poll(focused).toBe("Add another mutual fund statement from family");
 
   await powerCut();
   await unlock();

@@ -44,8 +44,10 @@ test("from the empty page to its first figures, with a mistyped password on the 
   await text("Password incorrect").waitFor();
   await keyboard.press("Enter");
   await app.page.getByLabel("PDF Password").fill(PASSWORD);
+  const answerSchemes = app.world.dataService.hold("/api/v1/schemes");
   await keyboard.press("Enter");
-  await text("3/5 steps").waitFor();
+  await text("4/5 steps").waitFor();
+  answerSchemes();
   await text("Statement Imported Successfully").waitFor();
   const imported = importDialog().locator("dl");
   expect((await imported.innerText()).match(/\w+/g)).toEqual(

@@ -45,6 +45,8 @@ export interface ServiceTrouble {
   drop?: boolean;
   /** Waits before it answers. */
   delayMs?: number;
+  /** Waits for this before it answers. */
+  until?: Promise<void>;
   /** Starts an answer and never ends it. */
   neverEnds?: boolean;
   /** How many requests meet it, 1 unless given. */
@@ -134,6 +136,16 @@ export class DataServiceDouble {
     this.troubles.push({ times: 1, ...trouble });
   }
 
+  /** The next request for this path waits until the answer is called. */
+  hold(path: string): () => void {
+    let release = () => {};
+    const until = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    this.trouble({ path, until });
+    return release;
+  }
+
   calm(): void {
     this.troubles = [];
   }
@@ -186,6 +198,7 @@ export class DataServiceDouble {
     const body = text ? JSON.parse(text) : undefined;
     const trouble = this.meetTrouble(path);
     if (trouble?.delayMs) await new Promise((resolve) => setTimeout(resolve, trouble.delayMs));
+    await trouble?.until;
     const answer = trouble?.status
       ? { status: trouble.status, body: { detail: trouble.detail } }
       : this.answer(method, path, request.headers.authorization, body);

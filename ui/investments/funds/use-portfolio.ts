@@ -60,20 +60,10 @@ export function usePortfolio(view: FundViewType) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => {
     reload();
-    const events = desktopBridge()?.events;
-    const ends = [
-      events?.background?.onNavUpdateComplete((update) => {
-        logger.debug("Background NAV update completed:", update);
-        if (update.success) reload();
-      }),
-      // Also of an import that was begun before this page was opened, or loaded anew.
-      events?.file?.onMutualFundStatementProgress(({ message }) => {
-        if (message === "Done") reload({ selectAll: true });
-      }),
-    ];
-    return () => {
-      for (const end of ends) end?.();
-    };
+    return desktopBridge()?.events.background?.onNavUpdateComplete((update) => {
+      logger.debug("Background NAV update completed:", update);
+      if (update.success) reload();
+    });
   }, []);
 
   return { selection, accountsState: family.state, summary, groups, ...prices, reload };

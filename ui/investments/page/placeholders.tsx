@@ -35,7 +35,7 @@ const ring = {
 };
 
 /** Nobody sees it when the answer comes at once. */
-const unlessQuick = {
+export const unlessQuick = {
   "@keyframes appear": { from: { opacity: 0 } },
   animation: "appear 0.2s ease 0.15s backwards",
 };

@@ -86,7 +86,7 @@ function OpenDialog({ onClose, onDataChanged, keptSize }: OpenDialogProps) {
               onDelete={() => setGroup(each)}
             />
           ));
-  const { shown, pager } = usePages(cards, { anewWith: [mode, search], keptSize });
+  const { shown, page, pager } = usePages(cards, { anewWith: [mode, search], keptSize });
 
   const refresh = async () => {
     setRefreshing(true);
@@ -125,7 +125,12 @@ function OpenDialog({ onClose, onDataChanged, keptSize }: OpenDialogProps) {
         />
         <SearchField label={MODES[mode].search} value={search} onChange={setSearch} />
       </Box>
-      <DialogContent dividers sx={{ display: "grid", alignContent: "start", gap: 1.5, py: 2 }}>
+      <DialogContent
+        // Each list begins at its top, however far the last one was scrolled.
+        key={[mode, search, page].join()}
+        dividers
+        sx={{ display: "grid", alignContent: "start", gap: 1.5, py: 2 }}
+      >
         {list()}
       </DialogContent>
       <DialogActions sx={{ pt: 1.5, pb: 1.5 }}>

@@ -1,4 +1,5 @@
 /** Ends the first run with the household's first figures, or without them: they can wait. */
+import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import Dialog from "@mui/material/Dialog";
 import DialogActions from "@mui/material/DialogActions";
@@ -6,11 +7,13 @@ import DialogContent from "@mui/material/DialogContent";
 import DialogTitle from "@mui/material/DialogTitle";
 import Divider from "@mui/material/Divider";
 import Link from "@mui/material/Link";
+import Skeleton from "@mui/material/Skeleton";
 import Typography from "@mui/material/Typography";
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { track } from "../../../shell/analytics";
 import { useFocusAfter } from "../../../shell/focus-return";
 import { MinimalistIcon } from "../../../shell/icons";
+import { unlessQuick } from "../../page/placeholders";
 import { ImportStatementModal } from "./import-statement-dialog";
 import { ImportedPortfolio, useImportedPortfolio } from "./imported-portfolio";
 
@@ -25,13 +28,15 @@ export function ImportStatementStep({ onFinish, loading }: ImportStatementStepPr
   const { portfolio, isLoading, load } = useImportedPortfolio();
   const [isImporting, setImporting] = useState(false);
   const [isBlocked, setBlocked] = useState(false);
-  const attempts = useRef(0);
-  const nextButton = useFocusAfter<HTMLButtonElement>(isImporting);
+  const [attempts, setAttempts] = useState(0);
+  // Not before the first one: whoever has just come here begins at the top.
+  const importButton = useFocusAfter<HTMLButtonElement>(attempts > 0 && (isImporting || isLoading));
   const disabled = loading || isLoading;
 
   const openImport = () => {
-    attempts.current++;
-    track("onboarding_mutual_fund_statement_import_opened", { attempt: attempts.current });
+    const attempt = attempts + 1;
+    setAttempts(attempt);
+    track("onboarding_mutual_fund_statement_import_opened", { attempt });
     setImporting(true);
   };
   const skip = () => {
@@ -59,6 +64,7 @@ export function ImportStatementStep({ onFinish, loading }: ImportStatementStepPr
         <>
           <ImportedPortfolio {...portfolio} />
           <Button
+            ref={importButton}
             fullWidth
             variant="outlined"
             disabled={disabled}
@@ -70,7 +76,6 @@ export function ImportStatementStep({ onFinish, loading }: ImportStatementStepPr
           </Button>
           {later}
           <Button
-            ref={nextButton}
             variant="outlined"
             disabled={disabled}
             onClick={go}
@@ -79,28 +84,30 @@ export function ImportStatementStep({ onFinish, loading }: ImportStatementStepPr
             Go to Zelvanti
           </Button>
         </>
+      ) : isLoading ? (
+        <Box role="status" aria-label="Loading" sx={unlessQuick}>
+          <Skeleton variant="rounded" height={140} />
+        </Box>
       ) : (
-        !isLoading && (
-          <>
-            <Typography sx={{ mb: 3 }}>
-              Let's get your CAS statement from CAMS+KFintech to import here. CAS statement includes
-              all your mutual funds across brokers and AMCs at one place. This takes a few minutes.
-            </Typography>
-            <Button
-              ref={nextButton}
-              variant="contained"
-              size="large"
-              disabled={loading}
-              onClick={openImport}
-            >
-              Get Started
-            </Button>
-            {later}
-            <Link component="button" type="button" disabled={loading} onClick={skip}>
-              I'll do this later. Go to Zelvanti.
-            </Link>
-          </>
-        )
+        <>
+          <Typography sx={{ mb: 3 }}>
+            Let's get your CAS statement from CAMS+KFintech to import here. CAS statement includes
+            all your mutual funds across brokers and AMCs at one place. This takes a few minutes.
+          </Typography>
+          <Button
+            ref={importButton}
+            variant="contained"
+            size="large"
+            disabled={loading}
+            onClick={openImport}
+          >
+            Get Started
+          </Button>
+          {later}
+          <Link component="button" type="button" disabled={loading} onClick={skip}>
+            I'll do this later. Go to Zelvanti.
+          </Link>
+        </>
       )}
       <ImportStatementModal
         isOnboarding

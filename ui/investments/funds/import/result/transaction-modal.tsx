@@ -84,7 +84,7 @@ export function TransactionModal({ folio, onClose }: TransactionModalProps) {
                       {figure}
                     </TableCell>
                   ))}
-                  <TableCell>{row.details}</TableCell>
+                  <TableCell sx={{ minWidth: 130 }}>{row.details}</TableCell>
                 </TableRow>
               ))}
               {shown.length === 0 && (
