@@ -130,6 +130,11 @@ test("a statement is asked for with the newest address and password, and the win
   await field("email_id").fill("second@example.in");
   await field("password").fill(" second ");
   const closed = page.waitForEvent("close");
+  // Somebody asks for the next statement while this window still shows that it was successful.
+  let reopened: Promise<unknown> | undefined;
+  const end = EventBroadcaster.getInstance().on("cams-statement-submitted", () => {
+    reopened = openPortal("cams", null);
+  });
   await page.locator("button").click();
   // The button can be pressed once more while the window is about to close.
   await expect.poll(() => seen.length).toBe(1);
@@ -140,6 +145,9 @@ test("a statement is asked for with the newest address and password, and the win
   await closed;
   const submission = { email: "second@example.in", password: "second" };
   await expect.poll(() => seen).toEqual([["cams-statement-submitted", submission]]);
+  end();
+  await reopened;
+  await closeByHand(await portalPage("cams"), "cams-statement-canceled");
 });
 
 describe("a login at CDSL that reaches twelve accounts", () => {

@@ -179,9 +179,9 @@ export class PortalVisit implements Visit {
     else events.emitToBackendOnly(name, payload);
   }
 
-  /** Answers whether it is still there; one that is just opening is. */
+  /** Answers whether it can still be used: one that is just opening can, one that is about to close can't. */
   async focus(): Promise<boolean> {
-    if (this.isOver) return false;
+    if (this.isOver || this.isDelivered) return false;
     return (
       (await this.window?.focus().then(
         () => true,
