@@ -1,7 +1,6 @@
 /** The one clean-up at the end of the process: nothing ends it with the vault open. */
 import { logger } from "./app/log";
-import { pushTo } from "./app/pushes";
-import { requestsEnded } from "./app/unanswered";
+import { requestsEnded, untilAnswered } from "./app/unanswered";
 import { platform } from "./platform/platform";
 import { SecurityService, SIGN_OUT_LIMIT_MS } from "./security/security-service";
 import { BackgroundTaskManager, RELEASE_LIMIT_MS } from "./sync/background-task-manager";
@@ -49,7 +48,8 @@ function announceQuit(): void {
   try {
     const window =
       BackgroundTaskManager.getInstance().getMainWindow() ?? platform().windows.all()[0];
-    pushTo(window, "preparing-to-quit", {});
+    // A busy page hears it late, and only then sends what was typed.
+    void untilAnswered(async () => window?.push("preparing-to-quit", {}));
   } catch (error) {
     logger.error("Failed to notify renderer of preparing-to-quit:", error);
   }

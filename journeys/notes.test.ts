@@ -72,7 +72,12 @@ const WAYS_OUT: Record<string, () => Promise<unknown>> = {
     await button(/^Account menu/).click();
     await page.getByRole("menuitem", { name: "Logout" }).click();
   },
-  quitting: () => app.quit(),
+  // It hears of the end when it has time, and only then sends what was typed.
+  "quitting a busy window": async () => {
+    const work = "for (const end = performance.now() + 500; performance.now() < end; );";
+    await page.evaluate(`setTimeout(() => { ${work} })`);
+    await app.quit();
+  },
   "closing the window": async () => {
     const ended = app.ended();
     await page.close();
@@ -99,6 +104,29 @@ test.each(Object.keys(WAYS_OUT))("%s in mid-word loses no letter of a new note",
   await expect.poll(stored).toMatchObject({ First: "in mid-wo" });
   await app.call("notes.delete", await idOf("First"));
   expect(Object.keys(await stored())).toEqual([...SEEDED, "Keys of the flat"]);
+});
+
+test("a text without a title of its own isn't lost when nobody can be asked for one", async () => {
+  await startNote();
+  await body().click();
+  await type("no title");
+  const isOver = await app.fail("security.checkTimeout", { answer: true });
+  await page.getByLabel("Master Password").waitFor();
+  await isOver.lift();
+  await app.signIn();
+
+  await startNote();
+  await type("Bank locker details");
+  await body().click();
+  await type("title taken");
+  await text("This title is already in use.").waitFor();
+  await page.reload();
+  const untitled = async () =>
+    Object.entries(await stored()).filter(([title]) => title.startsWith("Untitled note"));
+  await expect
+    .poll(async () => (await untitled()).map(([, body]) => body))
+    .toEqual(["no title", "title taken"]);
+  for (const [title] of await untitled()) await app.call("notes.delete", await idOf(title));
 });
 
 test("a note that is deleted while it is first saved doesn't come back", async () => {
@@ -161,6 +189,27 @@ test("a change that is refused or fails says so until it is stored", async () =>
   await type("!");
   await text("Saved").waitFor();
   expect(await stored()).toMatchObject({ "Keys of the flat": expect.stringContaining("!!!") });
+});
+
+test("newer data from another computer doesn't take the place of what is still unsaved", async () => {
+  const gate = { ok: false, state: "signInRequired" };
+  const behind = await app.fail("appMode.getSnapshot", {
+    answer: {
+      mode: "read_only",
+      gates: { dataUpToDate: gate },
+      primaryBlockingGate: "dataUpToDate",
+    },
+  });
+  const refusal = await app.refuse("notes.update");
+  await app.open(`/vault/notes/${await idOf("Keys of the flat")}`);
+  await button("Close").click();
+  await body().click();
+  await type("?");
+  await button("Finish update").click();
+  await text("This note isn't saved. Leave anyway?").waitFor();
+  await button("Stay").click();
+  await behind.lift();
+  await refusal.lift();
 });
 
 test("notes are dragged into an order, pinned and searched, and there are ten at most", async () => {

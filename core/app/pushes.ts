@@ -9,6 +9,6 @@ export function pushTo<Name extends PushName>(
   payload: PushPayloads[Name],
 ): boolean {
   if (!window || window.isDestroyed()) return false;
-  window.push(name, payload);
+  void window.push(name, payload);
   return true;
 }

@@ -126,8 +126,11 @@ export interface AppWindow {
   load(url: string): Promise<void>;
   /** Another one after each load, so that one can tell whether the page that asked is still there. */
   readonly pageNumber: number;
-  /** Sends to the page, in order; lost when nobody listens there. */
-  push(channel: string, ...args: unknown[]): void;
+  /**
+   * Sends to the page, in order; lost when nobody listens there. Ends when the page has dealt with it:
+   * what it asked at once in return has arrived by then.
+   */
+  push(channel: string, ...args: unknown[]): Promise<void>;
   isDestroyed(): boolean;
 
   minimize(): Promise<void>;

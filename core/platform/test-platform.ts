@@ -47,7 +47,7 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
   const window: AppWindow = {
     load: nothing,
     pageNumber: 1,
-    push: (channel, ...args) => void pushes.push({ channel, args }),
+    push: async (channel, ...args) => void pushes.push({ channel, args }),
     isDestroyed: () => false,
     minimize: nothing,
     maximize: nothing,

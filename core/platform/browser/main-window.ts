@@ -217,7 +217,7 @@ export class MainWindow implements AppWindow {
       this.answer(request, answer, context);
     } catch (error) {
       const { name, message } = error instanceof Error ? error : new Error(String(error));
-      this.deliver(["answer", request, false, encode({ name, message })], context);
+      void this.deliver(["answer", request, false, encode({ name, message })], context);
     }
   }
 
@@ -225,24 +225,25 @@ export class MainWindow implements AppWindow {
     const bytes: Uint8Array[] = [];
     const text = encode(value, bytes);
     if (text.length <= LARGEST_MESSAGE && bytes.length === 0)
-      return this.deliver(["answer", request, true, text], context);
+      return void this.deliver(["answer", request, true, text], context);
     const ticket = randomUUID();
     const textBytes = Buffer.from(text, "utf8");
     const length = Buffer.alloc(4);
     length.writeUInt32LE(textBytes.length);
     const whole = Buffer.concat([length, textBytes, ...bytes]);
     this.largeAnswers.set(ticket, whole);
-    this.deliver(["large-answer", request, ticket, whole.length], context);
+    void this.deliver(["large-answer", request, ticket, whole.length], context);
   }
 
-  push(channel: string, ...args: unknown[]): void {
-    if (this.pageContext !== null) this.deliver(["push", channel, encode(args)], this.pageContext);
+  async push(channel: string, ...args: unknown[]): Promise<void> {
+    if (this.pageContext !== null)
+      await this.deliver(["push", channel, encode(args)], this.pageContext);
   }
 
   /** Sends to one page; if it has gone meanwhile, so has whoever would have listened. */
-  private deliver(message: Delivery, context: number): void {
+  private async deliver(message: Delivery, context: number): Promise<void> {
     if (this.destroyed || context !== this.pageContext) return;
-    void this.session
+    await this.session
       .send("Runtime.callFunctionOn", {
         executionContextId: context,
         functionDeclaration: `(message) => void ${DELIVER_NAME}(message)`,

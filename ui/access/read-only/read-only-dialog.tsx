@@ -15,6 +15,7 @@ import { getAppVersion, getDbSchemaVersion } from "../../shell/bridge/readers";
 import { PasswordField } from "../../shell/fields/password-field";
 import { type IconName, MinimalistIcon } from "../../shell/icons";
 import { openContactSupport } from "../../shell/links";
+import { leavePage } from "../../shell/page/unsaved-work";
 import { useSnackbar } from "../../shell/snackbar";
 import { trackReadOnlyDialogAction } from "../../shell/status/family-sharing-events";
 import type { Logout } from "../session";
@@ -282,7 +283,8 @@ function FinishUpdate(props: RemedyProps) {
         label: isRunning ? "Updating…" : "Finish update",
         icon: "log-out",
         disabled: isRunning,
-        run: apply,
+        // What can't be stored now could never be.
+        run: () => leavePage(apply),
       }}
       failure={hasFailed ? "Something went wrong. Try again." : undefined}
     />

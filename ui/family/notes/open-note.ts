@@ -147,12 +147,18 @@ export function openNote(note?: Note) {
     isSaved,
     save,
 
-    sendRest() {
+    /** Each in two steps, as a title that is missing or taken is refused with all that comes with it. */
+    async sendRest() {
       if (isSaved()) return;
       const { title, body } = text;
-      if (!note) return void notesService.create({ title, body, draft });
-      void notesService.update(note.id, { body });
-      void notesService.update(note.id, { title });
+      const { create, update } = notesService;
+      const now = new Date().toLocaleString("en-IN", { dateStyle: "medium", timeStyle: "medium" });
+      const untitled = `Untitled note (${now})`;
+      await Promise.all(
+        note
+          ? [update(note.id, { body }), update(note.id, { title })]
+          : [create({ title: untitled, body, draft }), create({ title, body, draft })],
+      );
     },
 
     /** Waits for what is on its way, and deletes what that has made. */

@@ -13,8 +13,11 @@ interface UnsavedWork {
   isSaved(): boolean;
   /** Answers whether everything is stored now. */
   save(): Promise<boolean>;
-  /** The window goes: what is sent now still arrives, but no answer comes back. */
-  sendRest(): void;
+  /**
+   * Sends everything at once and waits for nothing in between: the window may go at any moment. Nobody
+   * can be asked any more, so it finds some way to store what `save` can't.
+   */
+  sendRest(): Promise<unknown>;
 }
 
 /** A window that closes may tell of the second alone; of the first alone when it is loaded anew. */
@@ -31,7 +34,7 @@ export function leavePage(go: () => void): void {
 
 /** Where nobody can be asked. Never rejects. */
 export async function savePage(): Promise<void> {
-  await open?.work.save().catch(notSaved);
+  if (open) await Promise.all([open.work.sendRest(), open.work.save()]).catch(notSaved);
 }
 
 const notSaved = (error: unknown) => logger.error("The page could not be saved", error);
@@ -66,5 +69,9 @@ export function useUnsavedWork(called: string, work: UnsavedWork): ReactNode {
     };
   }, [work, leave]);
 
-  return go && <LeaveQuestion called={called} onClose={() => setGo(null)} onLeave={go} />;
+  const giveUp = () => {
+    open = null;
+    go?.();
+  };
+  return go && <LeaveQuestion called={called} onClose={() => setGo(null)} onLeave={giveUp} />;
 }
