@@ -3,7 +3,7 @@
  * and the stand-ins. Two of them against one outside world are two computers.
  */
 import type { ChildProcess } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
@@ -241,6 +241,16 @@ export class RunningApp {
     payload: EventPayloads[Name],
   ): Promise<PortalDataReadyOutcome> {
     return this.direct("emitCapture", name, payload as never);
+  }
+
+  /** The lines with this text, of its logs and of what it printed. */
+  logged(text: string): string[] {
+    const logs = join(this.dataFolder, "logs");
+    const files = readdirSync(logs).map((name) => readFileSync(join(logs, name), "utf8"));
+    return [this.output, ...files]
+      .join("\n")
+      .split("\n")
+      .filter((line) => line.toLowerCase().includes(text.toLowerCase()));
   }
 
   // --- outside the window ------------------------------------------------------------------------

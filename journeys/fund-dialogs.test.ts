@@ -110,4 +110,5 @@ test("a statement asked for in the registrar's window is announced, with its pas
   await text("Neem-Tree-7").waitFor();
   await button("Got it").click();
   await text("Drop your statement here or click to browse").waitFor();
+  for (const typed of ["asha.rao", "Neem-Tree"]) expect(app.logged(typed)).toEqual([]);
 });

@@ -1,5 +1,5 @@
 /** One PDF brings in what somebody has invested: through the real bridge, with whatever may come between. */
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -94,12 +94,8 @@ test("an import that takes longer than the idle limit ends before the vault lock
 });
 
 test("neither the logs nor the temporary folder keep anything of it", () => {
-  const logs = join(app.dataFolder, "logs");
-  for (const name of readdirSync(logs)) {
-    const text = readFileSync(join(logs, name), "utf8");
-    expect(text).not.toContain(smallStatement().folios[0]!.pan);
-    expect(text).not.toContain(PASSWORD);
-  }
+  expect(app.logged(smallStatement().folios[0]!.pan)).toEqual([]);
+  expect(app.logged(PASSWORD)).toEqual([]);
   // The browser keeps folders of its own there.
   const files = readdirSync(temporaryFolder, { withFileTypes: true }).filter((each) =>
     each.isFile(),

@@ -1,6 +1,3 @@
-/** Provident funds and pensions: typed in, brought home from the portal, and added up for whoever is chosen. */
-import { readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Credential } from "../common/records/credentials";
@@ -219,8 +216,6 @@ test("the portal is asked again with the saved login, or left without a change",
 });
 
 test("no log holds the portal's password", () => {
-  const logs = join(app.dataFolder, "logs");
-  const written = readdirSync(logs).map((name) => readFileSync(join(logs, name), "utf8"));
-  expect(written.join()).toContain("zelvanti");
-  for (const log of [...written, app.output]) expect(log).not.toContain(capture.password);
+  expect(app.logged("Portal: Opening")).not.toEqual([]);
+  expect(app.logged(capture.password)).toEqual([]);
 });
