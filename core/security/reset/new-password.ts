@@ -8,6 +8,7 @@ import { normalizeEmail } from "../../../common/text";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
 import { EncryptionService } from "../../store/encryption";
+import { AppModeService } from "../../sync/app-mode";
 import { BackgroundTaskManager } from "../../sync/background-task-manager";
 import { sentenceOf } from "../answering";
 import { KeyRingRewriteError, rewriteKeyRing } from "../key-ring-rewrite";
@@ -124,7 +125,8 @@ async function commit(
   newPassword: NewPassword,
 ): Promise<ResetStepResult> {
   if (newPassword.isCommitted) return done(CHANGED);
-  if (!hasReachedDrives(session, newPassword, await newPassword.upload)) {
+  const results = await newPassword.upload;
+  if (!hasReachedDrives(session, newPassword, results) || !isLockStillHeld()) {
     return refuse(DRIVES_NOT_READY);
   }
   let passwordKey: Buffer | null = null;
@@ -141,6 +143,11 @@ async function commit(
   } finally {
     SecureWipeService.getInstance().wipe(passwordKey);
   }
+}
+
+/** Whoever took it over during the upload may send the old password's keys again. */
+function isLockStillHeld(): boolean {
+  return AppModeService.getInstance().getSnapshot().gates.syncLock?.ok === true;
 }
 
 /**
