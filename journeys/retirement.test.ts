@@ -1,3 +1,4 @@
+/** Provident funds and pensions: typed in, brought home from the portal, and added up for whoever is chosen. */
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Credential } from "../common/records/credentials";

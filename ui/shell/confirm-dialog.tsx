@@ -14,6 +14,7 @@ import { isWriteBlocked } from "../../common/bridge/write-blocked";
 import { logger } from "./bridge/logger";
 import { useFocusAfter } from "./focus-return";
 import { type IconName, MinimalistIcon } from "./icons";
+import { messageOf } from "./message-of";
 import { useSnackbar } from "./snackbar";
 
 /** What operations answer that change something; their sentence has one of two names. */
@@ -137,7 +138,7 @@ function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer
     setProblem(null);
     const answer = await props.run().catch((error): ChangeAnswer => {
       logger.error("ConfirmDialog: the change failed", error);
-      return { error: error instanceof Error ? error.message : "" };
+      return { error: messageOf(error) };
     });
     // Whoever has left the page meanwhile must not be taken anywhere by what it would do next.
     if (!isThere.current) return;

@@ -1,20 +1,16 @@
 /** Which version this is, and the way to whoever can help with it. */
-import Divider from "@mui/material/Divider";
 import Link from "@mui/material/Link";
 import Typography from "@mui/material/Typography";
 import { APP_CONFIG } from "../../shell/app-config";
 import { openContactSupport } from "../../shell/links";
 import type { Versions } from "./categories";
+import { SettingsSection } from "./settings-section";
 
 const { APP_NAME, DESCRIPTION } = APP_CONFIG.BRANDING;
 
 export function AboutSection({ appVersion, dbSchemaVersion }: Versions) {
   return (
-    <section>
-      <Typography variant="h3" component="h2">
-        About {APP_NAME}
-      </Typography>
-      <Divider sx={{ my: 3 }} />
+    <SettingsSection title={`About ${APP_NAME}`}>
       <Typography>App version: {appVersion || "…"}</Typography>
       <Typography>DB schema version: {dbSchemaVersion ?? "—"}</Typography>
       <Typography variant="body2" sx={{ mt: 2 }}>
@@ -31,6 +27,6 @@ export function AboutSection({ appVersion, dbSchemaVersion }: Versions) {
           Contact support
         </Link>
       </Typography>
-    </section>
+    </SettingsSection>
   );
 }

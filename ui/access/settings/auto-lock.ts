@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { track } from "../../shell/analytics";
 import { APP_CONFIG } from "../../shell/app-config";
 import { logger } from "../../shell/bridge/logger";
+import { messageOf } from "../../shell/message-of";
 import { securityService } from "../security-service";
 
 const NOT_UPDATED = "Failed to update session timeout";
@@ -37,7 +38,7 @@ export function useAutoLock() {
         previous_timeout_seconds: currentTimeout,
       });
     } catch (failure) {
-      setError((failure instanceof Error && failure.message) || NOT_UPDATED);
+      setError(messageOf(failure) || NOT_UPDATED);
       track("settings_session_timeout_change_failed", { timeout_seconds: seconds });
     } finally {
       setLoading(false);

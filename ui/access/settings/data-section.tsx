@@ -4,13 +4,13 @@ import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import Chip from "@mui/material/Chip";
 import CircularProgress from "@mui/material/CircularProgress";
-import Divider from "@mui/material/Divider";
 import { useTheme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { type ReactNode, useEffect, useState } from "react";
 import type { DriveSyncEntry, SyncStatus } from "../../../common/records/backup";
 import { track } from "../../shell/analytics";
 import { logger } from "../../shell/bridge/logger";
+import { messageOf } from "../../shell/message-of";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { getStatusTextColor } from "../../shell/status/backup-status";
 import { backupStatusService } from "../sync/backup-status-service";
@@ -18,15 +18,12 @@ import { DriveBadge } from "../sync/drive-status";
 import { BackupStatusModal } from "../sync/family-sharing-dialog";
 import { dataLocationService } from "./data-location-service";
 import { formatLastSynced } from "./device-texts";
+import { SettingsSection } from "./settings-section";
 
 export function DataSection() {
   const { isLoading, error, vaultPath, status, refreshDrives } = useLocations();
   return (
-    <section>
-      <Typography variant="h3" component="h2">
-        Data storage
-      </Typography>
-      <Divider sx={{ my: 3 }} />
+    <SettingsSection title="Data storage">
       <Typography variant="body2">
         Your data is encrypted and stored only in the following locations. Zelvanti does not have a
         central server or database.
@@ -41,7 +38,7 @@ export function DataSection() {
           </>
         )}
       </Box>
-    </section>
+    </SettingsSection>
   );
 }
 
@@ -183,7 +180,3 @@ const place = {
 };
 
 const path = { fontFamily: "monospace", fontSize: "0.8125rem", wordBreak: "break-all" };
-
-function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : "";
-}

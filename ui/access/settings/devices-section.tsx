@@ -4,7 +4,6 @@ import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import Chip from "@mui/material/Chip";
 import CircularProgress from "@mui/material/CircularProgress";
-import Divider from "@mui/material/Divider";
 import { alpha, type Theme, useTheme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { useCallback, useEffect, useRef, useState } from "react";
@@ -14,6 +13,7 @@ import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { WHEN_ENLARGED } from "../../shell/frame/layout";
 import { MinimalistIcon } from "../../shell/icons";
+import { messageOf } from "../../shell/message-of";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import {
   formatFirstUsed,
@@ -21,6 +21,7 @@ import {
   formatPlatformLabel,
   platformIconName,
 } from "./device-texts";
+import { SettingsSection } from "./settings-section";
 import { TakeOverEditingDialog } from "./take-over-dialog";
 
 export function DevicesSection() {
@@ -96,14 +97,7 @@ export function DevicesSection() {
   };
 
   return (
-    <section>
-      <Typography variant="h3" component="h2">
-        Your devices
-      </Typography>
-      <Typography variant="body2" sx={{ mt: 0.5 }}>
-        Only one device can add or edit at a time.
-      </Typography>
-      <Divider sx={{ my: 3 }} />
+    <SettingsSection title="Your devices" subtitle="Only one device can add or edit at a time.">
       {list()}
       <TakeOverEditingDialog
         open={isAsking}
@@ -112,7 +106,7 @@ export function DevicesSection() {
         onCancel={cancel}
         onConfirm={takeOver}
       />
-    </section>
+    </SettingsSection>
   );
 }
 
@@ -131,7 +125,7 @@ function useDevices() {
       if (!answer.ok) setError(answer.message);
     } catch (failure) {
       logger.error("DevicesSection: getDevicesStatus failed", failure);
-      setError((failure instanceof Error && failure.message) || "Couldn't load devices");
+      setError(messageOf(failure) || "Couldn't load devices");
       setStatus(null);
     } finally {
       setLoading(false);

@@ -1,11 +1,11 @@
 /** After how long without anybody there the vault locks itself. */
 import Alert from "@mui/material/Alert";
-import Divider from "@mui/material/Divider";
 import Typography from "@mui/material/Typography";
 import { APP_CONFIG } from "../../shell/app-config";
 import { ChoiceField } from "../../shell/fields/form-field";
 import { useFocusAfter } from "../../shell/focus-return";
 import type { AutoLock } from "./auto-lock";
+import { SettingsSection } from "./settings-section";
 
 const CHOICES = APP_CONFIG.TIMEOUT_OPTIONS.map(({ value, label }) => ({
   value: String(value),
@@ -16,11 +16,7 @@ export function SecuritySection({ autoLock }: { autoLock: AutoLock }) {
   const { currentTimeout, isLoading, error, success, onTimeoutChange } = autoLock;
   const choice = useFocusAfter<HTMLElement>(isLoading);
   return (
-    <section>
-      <Typography variant="h3" component="h2">
-        Security
-      </Typography>
-      <Divider sx={{ my: 3 }} />
+    <SettingsSection title="Security">
       <ChoiceField
         inputRef={choice}
         label="Auto-lock Timeout"
@@ -43,6 +39,6 @@ export function SecuritySection({ autoLock }: { autoLock: AutoLock }) {
           {success}
         </Alert>
       )}
-    </section>
+    </SettingsSection>
   );
 }

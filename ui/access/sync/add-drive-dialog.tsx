@@ -14,6 +14,7 @@ import { OAuthErrorMessage, type SignInProviderInfo } from "../../../common/sign
 import { logger } from "../../shell/bridge/logger";
 import { emailProviderService } from "../../shell/bridge/readers";
 import { useLatestAnswer } from "../../shell/latest-answer";
+import { messageOf } from "../../shell/message-of";
 import { useSnackbar } from "../../shell/snackbar";
 import {
   trackFamilySharingAddDriveCancelled,
@@ -77,9 +78,7 @@ export function AddDriveDialog({ open, onClose, onSuccess }: AddDriveDialogProps
       onSuccess?.();
     } catch (failure) {
       logger.error("AddDriveDialog: Failed to add drive", failure);
-      fail(
-        (failure instanceof Error && failure.message) || "Failed to add drive. Please try again.",
-      );
+      fail(messageOf(failure) || "Failed to add drive. Please try again.");
     }
   };
 

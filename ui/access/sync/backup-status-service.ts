@@ -6,6 +6,7 @@ import type { EmailSignInRequest } from "../../../common/records/onboarding";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { failure } from "../../shell/bridge/facade";
 import { logger } from "../../shell/bridge/logger";
+import { messageOf } from "../../shell/message-of";
 
 const UNAVAILABLE = "Backup service not available";
 
@@ -88,7 +89,7 @@ async function ask<Answer>(
   try {
     return await request(group);
   } catch (error) {
-    const reason = error instanceof Error ? error.message : "";
+    const reason = messageOf(error);
     throw new Error(reason ? `${failure}: ${reason}` : failure);
   }
 }

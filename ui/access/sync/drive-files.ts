@@ -4,6 +4,7 @@ import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import type { DriveMetadata } from "../../../common/records/backup";
 import { logger } from "../../shell/bridge/logger";
 import { useLatestAnswer } from "../../shell/latest-answer";
+import { messageOf } from "../../shell/message-of";
 import { trackFamilySharingOrphanedFilesCleanup } from "../../shell/status/family-sharing-events";
 import { backupGroup } from "./backup-status-service";
 
@@ -57,8 +58,4 @@ async function deleteOldFiles(email: string, emailId: number): Promise<DriveMeta
   const { deletedCount, trackedCount } = answer;
   logger.info(`Cleanup complete: ${deletedCount} files deleted, ${trackedCount} files kept`);
   return readFiles(email);
-}
-
-function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : "";
 }

@@ -14,6 +14,7 @@ import { logger } from "../../shell/bridge/logger";
 import { PasswordField } from "../../shell/fields/password-field";
 import { useFocusAfter } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
+import { messageOf } from "../../shell/message-of";
 import { screen } from "../../shell/page/routing";
 import { useSecurePassword } from "../../shell/secure-password";
 import { ForgotPassword, StartOver } from "../reset/forgot-password";
@@ -192,7 +193,7 @@ function PasswordSignIn(props: SignInProps & { autoFocus: boolean }) {
       clearPassword();
       onAuthenticated();
     } catch (failure) {
-      return (failure instanceof Error && failure.message) || "Authentication failed";
+      return messageOf(failure) || "Authentication failed";
     }
   };
   const submit = (event: SubmitEvent) => {

@@ -6,6 +6,7 @@ import { createContext, useContext, useState } from "react";
 import { flushSync } from "react-dom";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
+import { messageOf } from "../../shell/message-of";
 import { leavePage, savePage } from "../../shell/page/unsaved-work";
 import { useSnackbar } from "../../shell/snackbar";
 import { securityService } from "../security-service";
@@ -33,7 +34,7 @@ export function useRestarting(signOut: () => Promise<void>) {
       if (answer?.success === false) throw new Error(answer.error);
     } catch (error) {
       logger.error(logText, error);
-      const reason = (error instanceof Error && error.message) || "Unknown error";
+      const reason = messageOf(error) || "Unknown error";
       showSnackbar(`Failed to install update: ${reason}`, "error");
       const isOpen = await securityService.checkAuth().catch(() => false);
       if (!isOpen) await signOut();

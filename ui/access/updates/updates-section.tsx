@@ -2,7 +2,6 @@
 import Alert from "@mui/material/Alert";
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
-import Divider from "@mui/material/Divider";
 import LinearProgress from "@mui/material/LinearProgress";
 import Typography from "@mui/material/Typography";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
@@ -12,22 +11,19 @@ import { logger } from "../../shell/bridge/logger";
 import { updateService } from "../../shell/bridge/readers";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLongPress } from "../long-press";
+import { SettingsSection } from "../settings/settings-section";
 import { useRestart } from "./restart";
 import { useUpdateStatus } from "./use-update-status";
 
 export function UpdatesSection({ appVersion }: { appVersion: string }) {
   return (
-    <section>
-      <Typography variant="h3" component="h2">
-        Updates
-      </Typography>
-      <Divider sx={{ my: 3 }} />
+    <SettingsSection title="Updates">
       {desktopBridge()?.api.update ? (
         <Updates appVersion={appVersion} />
       ) : (
         <Alert severity="info">Updates are only available in the desktop app.</Alert>
       )}
-    </section>
+    </SettingsSection>
   );
 }
 

@@ -10,6 +10,7 @@ import { FormTextField } from "../../shell/fields/form-field";
 import { useFocusWhenWrong } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
+import { messageOf } from "../../shell/message-of";
 import { getDisplayValue } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { useSnackbar } from "../../shell/snackbar";
@@ -85,7 +86,7 @@ export function UnifiedRecordDialog(props: UnifiedRecordDialogProps) {
       (error) => {
         logger.error(`Failed to add ${label} to profile`, error);
         mark(false);
-        fail((error instanceof Error && error.message) || config.addingFailed);
+        fail(messageOf(error) || config.addingFailed);
       },
     );
   };

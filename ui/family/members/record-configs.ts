@@ -8,6 +8,7 @@ import type { EntityTableName } from "../../../common/records/documents";
 import type { FamilyResult, ProfileIdentity } from "../../../common/records/family";
 import { capitalized, normalizeEmail } from "../../../common/text";
 import type { IconName } from "../../shell/icons";
+import { messageOf } from "../../shell/message-of";
 import { profileService } from "../../shell/people/profile-service";
 import type { SensitiveValueType } from "../../shell/privacy/masking";
 import { type AddingMethod, type ContactType, type DetailType, trackFamily } from "./family-events";
@@ -174,7 +175,7 @@ function contactRecord({ type, called, ...parts }: ContactParts) {
     nothingGiven: `Select an existing ${label} or enter a new one.`,
     candidates: `${label}s`,
     candidatesFailed: (error) =>
-      (error instanceof Error && error.message) || `Failed to load available ${label}s. Try again.`,
+      messageOf(error) || `Failed to load available ${label}s. Try again.`,
     trackAdded: (method) => trackFamily("contact_added", { contact_type: type, method }),
     trackAddFailed: () => trackFamily("contact_add_failed", { contact_type: type }),
   } satisfies ContactRecordConfig;

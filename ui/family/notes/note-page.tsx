@@ -15,6 +15,7 @@ import { ConfirmDialog } from "../../shell/confirm-dialog";
 import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
+import { messageOf } from "../../shell/message-of";
 import { MoreActions } from "../../shell/more-actions";
 import { NoteRichTextEditor } from "../../shell/notes/note-rich-text-editor";
 import { Breadcrumb } from "../../shell/page/breadcrumb";
@@ -59,7 +60,7 @@ function StoredNote({ id }: { id: number }) {
       notesService.getById(id),
       (found) => setNote(found ?? null),
       (error) => {
-        const reason = (error instanceof Error && error.message) || "Unable to load note";
+        const reason = messageOf(error) || "Unable to load note";
         setProblem(reason);
         showSnackbar(reason, "error");
       },

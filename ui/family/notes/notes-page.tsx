@@ -14,6 +14,7 @@ import { ConfirmDialog } from "../../shell/confirm-dialog";
 import { SearchField } from "../../shell/fields/search-field";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
+import { messageOf } from "../../shell/message-of";
 import { EmptyState } from "../../shell/page/empty-state";
 import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
@@ -54,7 +55,7 @@ function Notes() {
         setLoading(false);
       },
       (error) => {
-        const reason = (error instanceof Error && error.message) || "Failed to load notes";
+        const reason = messageOf(error) || "Failed to load notes";
         setProblem(reason);
         showSnackbar(reason, "error");
         setLoading(false);

@@ -16,6 +16,7 @@ import { ConfirmDialog } from "../../shell/confirm-dialog";
 import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { openExternal } from "../../shell/links";
+import { messageOf } from "../../shell/message-of";
 import { MoreActions } from "../../shell/more-actions";
 import { NoteRichTextEditor } from "../../shell/notes/note-rich-text-editor";
 import { Breadcrumb } from "../../shell/page/breadcrumb";
@@ -53,7 +54,7 @@ function CredentialPage({ id }: { id: number }) {
       credentialService.getById(id),
       (found) => (found ? setCredential(found) : setGone(true)),
       (error) => {
-        const reason = (error instanceof Error && error.message) || "Failed to load credential";
+        const reason = messageOf(error) || "Failed to load credential";
         setProblem(reason);
         showSnackbar(reason, "error");
       },

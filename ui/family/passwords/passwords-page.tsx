@@ -14,6 +14,7 @@ import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { SearchField } from "../../shell/fields/search-field";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
+import { messageOf } from "../../shell/message-of";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { EmptyState } from "../../shell/page/empty-state";
 import { Loading } from "../../shell/page/loading";
@@ -46,7 +47,7 @@ function Passwords() {
 
   const load = useCallback(() => {
     latest.ask(credentialService.list(), setCredentials, (error) => {
-      const reason = (error instanceof Error && error.message) || "Failed to load credentials";
+      const reason = messageOf(error) || "Failed to load credentials";
       setProblem(reason);
       showSnackbar(reason, "error");
     });

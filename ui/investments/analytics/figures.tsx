@@ -1,6 +1,7 @@
 /** Draws what was read of some folios, or says why it couldn't be read and offers another try. */
 import Box from "@mui/material/Box";
 import { type ReactNode, useReducer } from "react";
+import { messageOf } from "../../shell/message-of";
 import { EmptyState } from "../../shell/page/empty-state";
 import { Loading } from "../../shell/page/loading";
 import { UnreadNotice } from "../../shell/records/unread-notice";
@@ -35,7 +36,7 @@ export function Figures<Data>(props: FiguresProps<Data>) {
   const { data, isOutdated, error, hasQuestion, retry } = of;
   if (!hasQuestion) return <EmptyState {...noFolios} />;
   if (error) {
-    const problem = (error instanceof Error && error.message) || failure;
+    const problem = messageOf(error) || failure;
     return <UnreadNotice problems={[problem]} isLoading={false} onRetry={retry} />;
   }
   if (data === null) {

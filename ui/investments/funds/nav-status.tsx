@@ -2,6 +2,7 @@
 import { useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import { formatDay } from "../../shell/formats/dates";
+import { messageOf } from "../../shell/message-of";
 import { useSnackbar } from "../../shell/snackbar";
 import { PriceStatus } from "../page/price-status";
 import { mutualFundsService } from "./funds-service";
@@ -28,7 +29,7 @@ export function NavStatus({ navDate, updatedAt, isShown, onRefreshed }: NavStatu
       await onRefreshed();
       showSnackbar(answer.message, "success");
     } catch (error) {
-      fail(error instanceof Error ? error.message : undefined);
+      fail(messageOf(error));
     } finally {
       setRefreshing(false);
     }

@@ -5,6 +5,7 @@ import type { FamilyProfile } from "../../../common/records/family";
 import type { AccountSummaryBucket } from "../../../common/records/household";
 import { logger } from "../../shell/bridge/logger";
 import { latestAnswer, useLatestAnswer } from "../../shell/latest-answer";
+import { messageOf } from "../../shell/message-of";
 import { profileService } from "../../shell/people/profile-service";
 import { useSnackbar } from "../../shell/snackbar";
 import { type Linkable, type LinkKind, NON_LINKED, resolveSelectedBuckets } from "./link-kind";
@@ -170,10 +171,6 @@ export function useLinks<Row extends Linkable, Bucket extends AccountSummaryBuck
     statusOf: (id: number) => statuses[id] ?? "idle",
     save,
   };
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : "";
 }
 
 function wait(ms: number): Promise<void> {

@@ -4,6 +4,7 @@ import type { PortalDataReadyOutcome, PortalOptions } from "../../../common/reco
 import type { DematAccountView } from "../../../common/records/stocks";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
+import { messageOf } from "../../shell/message-of";
 import { useSnackbar } from "../../shell/snackbar";
 import { trackStocks } from "./stock-events";
 import { depositoryLabel } from "./stock-values";
@@ -29,7 +30,7 @@ export function useCaptures(onSaved: () => void) {
         return answer?.success === true;
       } catch (error) {
         logger.error("StocksPage: the portal could not be opened", error);
-        const reason = error instanceof Error && error.message;
+        const reason = messageOf(error);
         showSnackbar(reason || `Failed to open ${DEPOSITORIES[depository]} portal`, "error");
         return false;
       }

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from "react";
 import type { DematBucket, StockViews } from "../../../common/records/stocks";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
+import { messageOf } from "../../shell/message-of";
 import { useSnackbar } from "../../shell/snackbar";
 import { useFamilyAccounts } from "../page/use-family-accounts";
 import { dataOf, useReading } from "../page/use-reading";
@@ -21,7 +22,7 @@ export function useStocks(view: StockViewType) {
   const [isRefreshing, setRefreshing] = useState(false);
   const family = useFamilyAccounts<DematBucket>(stocksService.getAccountsSummary, (error) => {
     logger.error("StocksPage: loadAccountsSummary failed", error);
-    const reason = error instanceof Error && error.message;
+    const reason = messageOf(error);
     showSnackbar(reason || "Failed to load family accounts", "error");
   });
   const { selection, occasion, readFigures, reload } = family;

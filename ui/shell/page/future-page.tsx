@@ -1,3 +1,4 @@
+/** An honest empty page for a part of Zelvanti that hasn't been built yet. */
 import { type IconName, MinimalistIcon } from "../icons";
 import { EmptyState } from "./empty-state";
 import { PageContainer } from "./page-container";

@@ -8,6 +8,7 @@ import type {
 import { desktopBridge } from "../bridge/desktop-shell";
 import { logger } from "../bridge/logger";
 import { useLatestAnswer } from "../latest-answer";
+import { messageOf } from "../message-of";
 
 const FAILURE = "Failed to fetch documents";
 
@@ -39,7 +40,7 @@ export function useDocumentList(
       },
       (error) => {
         logger.error("Documents: list failed", error);
-        setRead({ of: record, error: (error instanceof Error && error.message) || FAILURE });
+        setRead({ of: record, error: messageOf(error) || FAILURE });
       },
     );
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each record

@@ -5,6 +5,7 @@ import { capitalized } from "../../../common/text";
 import { trackRecord } from "../analytics";
 import { logger } from "../bridge/logger";
 import { useLatestAnswer } from "../latest-answer";
+import { messageOf } from "../message-of";
 import { useSnackbar } from "../snackbar";
 import {
   type AnyForm,
@@ -117,7 +118,7 @@ export function useOpenRecord(options: OpenRecordOptions) {
   return { mode, draft, isChanged, state, problem, change, save, edit };
 }
 
-function reasonOf(error: unknown): string | undefined {
+function reasonOf(error: unknown): string {
   logger.error("RecordDialog: request failed", error);
-  return error instanceof Error ? error.message : undefined;
+  return messageOf(error);
 }

@@ -3,6 +3,7 @@ import { type ReactNode, useCallback, useEffect, useRef, useState } from "react"
 import type { FolioTransactionsSummary } from "../../../../common/records/funds";
 import { logger } from "../../../shell/bridge/logger";
 import { useLatestAnswer } from "../../../shell/latest-answer";
+import { messageOf } from "../../../shell/message-of";
 import { useSnackbar } from "../../../shell/snackbar";
 import { mutualFundsService } from "../funds-service";
 import { FolioDetailModal } from "./folio-detail-modal";
@@ -40,7 +41,7 @@ export function useFolioDetail(onFailed?: (error: unknown) => void): FolioDetail
     logger.error("Error loading folio details:", error);
     closeFolio();
     if (onFailed) onFailed(error);
-    else showSnackbar((error instanceof Error && error.message) || FAILURE, "error");
+    else showSnackbar(messageOf(error) || FAILURE, "error");
   };
   const onFailure = useRef(fail);
   useEffect(() => {

@@ -5,6 +5,7 @@ import type {
   StatementProgressEvent,
 } from "../../../../common/records/statements";
 import { desktopBridge } from "../../../shell/bridge/desktop-shell";
+import { messageOf } from "../../../shell/message-of";
 import { PROCESSING_STEPS } from "./import-texts";
 
 /** `blocked` when the application is read-only. */
@@ -27,7 +28,7 @@ export const fileService = {
       const answer = await file.processStatement(statement, password);
       return isWriteBlocked(answer) ? { success: false, blocked: true } : answer;
     } catch (error) {
-      const message = error instanceof Error ? error.message : "";
+      const message = messageOf(error);
       return { success: false, error: message || "Failed to process statement" };
     }
   },

@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import type { PortalDataReadyOutcome, PortalOptions } from "../../../../common/records/portals";
 import { desktopBridge } from "../../../shell/bridge/desktop-shell";
 import { logger } from "../../../shell/bridge/logger";
+import { messageOf } from "../../../shell/message-of";
 import { useSnackbar } from "../../../shell/snackbar";
 import { trackIn } from "../scheme";
 
@@ -14,7 +15,7 @@ export function useOpenPortal() {
       await desktopBridge()?.api.portal.open("epfo", options);
     } catch (error) {
       logger.error("EPFO portal could not be opened", error);
-      const reason = error instanceof Error && error.message;
+      const reason = messageOf(error);
       showSnackbar(reason || "Failed to open EPFO portal", "error");
     }
   };

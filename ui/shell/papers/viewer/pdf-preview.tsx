@@ -8,6 +8,7 @@ import type { PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { useEffect, useRef, useState } from "react";
 import { logger } from "../../bridge/logger";
 import { useInView } from "../../in-view";
+import { messageOf } from "../../message-of";
 import { PAGE_GAP, PDF_SCALE } from "../preview-measures";
 import { openPdf } from "./pdf-renderer";
 
@@ -40,7 +41,7 @@ export function PdfPreviewViewer({ pdfData, minHeight = 400 }: PdfPreviewViewerP
       if (isWanted) setOpened({ pdf, size });
     };
     open().catch((error) => {
-      if (isWanted) setProblem((error instanceof Error && error.message) || "Failed to load PDF");
+      if (isWanted) setProblem(messageOf(error) || "Failed to load PDF");
     });
     return () => {
       isWanted = false;
