@@ -105,7 +105,7 @@ test("a statement asked for in the registrar's window is announced, with its pas
   await registrar.getByLabel("E-mail").fill("asha.rao@example.in");
   await registrar.getByLabel("Password for the statement").fill("Neem-Tree-7");
   await registrar.getByRole("button", { name: "Submit" }).click();
-  await text("asha.rao@example.in").waitFor();
+  await app.page.getByRole("dialog", { name: /at asha.rao@example.in in a few minutes/ }).waitFor();
   await button("Show password").last().click();
   await text("Neem-Tree-7").waitFor();
   await button("Got it").click();

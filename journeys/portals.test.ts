@@ -2,7 +2,7 @@
  * The portal windows in a real browser, with the core that steers them in this process: so the time
  * limits pass when a test says so, however busy the machine is.
  */
-import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
@@ -84,6 +84,7 @@ afterAll(async () => {
   await eyes?.close();
   await window?.close();
   await portals?.close();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
 beforeEach(async () => {

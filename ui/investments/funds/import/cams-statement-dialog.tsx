@@ -19,13 +19,13 @@ interface CamsStatementSubmittedDialogProps {
 export function CamsStatementSubmittedDialog({ data, onClose }: CamsStatementSubmittedDialogProps) {
   const { email, password } = data;
   return (
-    <Dialog open onClose={onClose} maxWidth="xs" aria-describedby="cams-submitted">
+    <Dialog open onClose={onClose} maxWidth="xs" aria-labelledby="cams-submitted">
       <CloseButton onClick={onClose} />
-      <DialogContent id="cams-submitted" sx={content}>
+      <DialogContent sx={content}>
         <Box sx={badge}>
           <MinimalistIcon name="check" size="lg" />
         </Box>
-        <Typography>
+        <Typography id="cams-submitted">
           You will receive your mutual fund statement at <strong>{email || "your email"}</strong> in
           a few minutes.
         </Typography>

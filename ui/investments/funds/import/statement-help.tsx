@@ -80,12 +80,12 @@ export function StatementHelpDialog({ onClose }: { onClose(): void }) {
     <Dialog
       open
       onClose={onClose}
-      aria-label="How to get your statement"
+      aria-labelledby="statement-help"
       slotProps={{ paper: { sx: { width: 560, maxWidth: "90vw" } } }}
     >
       <CloseButton onClick={onClose} />
       <DialogContent sx={explanation}>
-        <Heading>How to get your statement</Heading>
+        <Heading id="statement-help">How to get your statement</Heading>
         <ol>
           <li>
             Visit{" "}
@@ -163,9 +163,9 @@ const BLOCKS: { heading: string; icon: IconName; lines: string[] }[] = [
   },
 ];
 
-function Heading({ icon, children }: { icon?: IconName; children: ReactNode }) {
+function Heading({ id, icon, children }: { id?: string; icon?: IconName; children: ReactNode }) {
   return (
-    <Typography component="h2" sx={heading}>
+    <Typography id={id} component="h2" sx={heading}>
       {icon && <MinimalistIcon name={icon} size="base" />}
       {children}
     </Typography>
