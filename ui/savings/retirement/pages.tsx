@@ -5,8 +5,8 @@ import { goTo, screen } from "../../shell/page/routing";
 const FixedIncomeLayout = screen(async () => (await import("./section")).FixedIncomeLayout);
 const FixedIncomeOverview = screen(async () => (await import("./overview")).FixedIncomeOverview);
 const EPFPage = screen(async () => (await import("./epf/epf-page")).EPFPage);
-const PPFPage = screen(async () => (await import("./hand-kept")).PPFPage);
-const NPSPage = screen(async () => (await import("./hand-kept")).NPSPage);
+const PPFPage = screen(async () => (await import("./ppf-page")).PPFPage);
+const NPSPage = screen(async () => (await import("./nps-page")).NPSPage);
 
 export const retirementPages: RouteObject[] = [
   {
