@@ -68,6 +68,12 @@ test.each([
   expect(JSON.stringify(failed)).not.toMatch(/asha|sharma/i);
 });
 
+test("no e-mail address leaves", async () => {
+  analytics.initialize();
+  analytics.track("failed", { reason: "Failed to save email: asha.rao+bank@example.in" });
+  expect((await received()).failed).toEqual({ reason: "Failed to save email: [email]" });
+});
+
 test("other texts stay as they are", async () => {
   const texts = {
     address: "https://www.googleapis.com/drive/v3",

@@ -9,6 +9,8 @@ import { logger } from "./log";
 
 const MOST_PROPERTIES = 10;
 const LONGEST_TEXT = 100;
+/** Failures name the account that they happened to. */
+const EMAIL_ADDRESS = /[^\s"'<>(),:;]+@[^\s"'<>(),:;]+/g;
 
 export class AnalyticsService {
   private static instance: AnalyticsService | null = null;
@@ -77,7 +79,8 @@ function sanitize(properties?: Record<string, unknown> | null): EventProperties 
   const allowed: EventProperties = {};
   for (const [name, value] of Object.entries(properties ?? {})) {
     if (Object.keys(allowed).length === MOST_PROPERTIES) break;
-    if (typeof value === "string") allowed[name] = withoutPaths(value).slice(0, LONGEST_TEXT);
+    if (typeof value === "string")
+      allowed[name] = withoutPaths(value.replace(EMAIL_ADDRESS, "[email]")).slice(0, LONGEST_TEXT);
     if (typeof value === "number" || typeof value === "boolean") allowed[name] = value;
   }
   return allowed;

@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { dirname, join } from "node:path";
 import type { DocumentSaveResult } from "../../../common/records/documents";
 import { logger } from "../../app/log";
+import { nameInLog } from "../../app/name-in-log";
 import { failureOf, Refusal } from "../../app/refusal";
 import { platform } from "../../platform/platform";
 import { storeDocumentFile, withBackupKey } from "../../sync/backup/document-files";
@@ -22,7 +23,7 @@ export async function saveToFile(documentId: string): Promise<DocumentSaveResult
     // Whatever it replaces is gone only when all of the copy is there. A long name has no room for more.
     const partial = join(dirname(savedPath), `${randomUUID()}.partial`);
     storeDocumentFile(savedPath, document.data, partial);
-    logger.info("Document saved to file", documentId, savedPath);
+    logger.info("Document saved to file", documentId, nameInLog(savedPath));
     return { success: true, savedPath };
   } catch (error) {
     return failureOf(error, "Failed to write file");

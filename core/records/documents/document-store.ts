@@ -8,6 +8,7 @@ import { basename, dirname } from "node:path";
 import type { DocumentContentResult } from "../../../common/records/documents";
 import { flushFolder } from "../../app/atomic-write";
 import { auditLog, logger } from "../../app/log";
+import { nameInLog } from "../../app/name-in-log";
 import { failureOf, Refusal, refuse } from "../../app/refusal";
 import { staySignedInDuring } from "../../security/stay-signed-in";
 import { DatabaseService } from "../../store/database";
@@ -83,6 +84,7 @@ function add(
   place: Place,
 ): StoredDocument {
   const documentId = EncryptionService.getInstance().generateUUID();
+  const filename = nameInLog(name);
   const localPath = `${documentId}.enc`;
   if (hasDocumentFile(localPath)) throw new Refusal("File path collision detected");
   writeSealed(localPath, content, key);
@@ -102,8 +104,8 @@ function add(
     removeFile(localPath);
     refuse("Failed to save document metadata", error);
   }
-  auditLog("DOCUMENT_ADDED", { documentId, filename: name, fileSize: content.length });
-  logger.info(`Document created successfully: ${documentId} (${name})`);
+  auditLog("DOCUMENT_ADDED", { documentId, filename, fileSize: content.length });
+  logger.info(`Document created successfully: ${documentId} (${filename})`);
   return { documentId, isNew: true, reactivated: false };
 }
 
@@ -115,6 +117,7 @@ function keep(
   place: Place,
 ): StoredDocument {
   const { id, doc_uuid: documentId, local_path: localPath } = row;
+  const filename = nameInLog(name);
   const reactivated = row.status === "deleted";
   if (!holds(localPath, content, key)) {
     logger.warn(`The file of document ${documentId} is missing or damaged. Recreating file.`);
@@ -125,11 +128,11 @@ function keep(
   if (reactivated) {
     bringBack(row, place);
     const fileSize = content.length;
-    auditLog("DOCUMENT_ADDED", { documentId, filename: name, fileSize, reactivated });
-    logger.info(`Document reactivated: ${documentId} (${name})`);
+    auditLog("DOCUMENT_ADDED", { documentId, filename, fileSize, reactivated });
+    logger.info(`Document reactivated: ${documentId} (${filename})`);
   } else {
     inTransaction(() => place(id, documentId));
-    logger.info(`Document already exists: ${documentId} (${name})`);
+    logger.info(`Document already exists: ${documentId} (${filename})`);
   }
   return { documentId, isNew: false, reactivated };
 }

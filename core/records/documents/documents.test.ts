@@ -12,6 +12,7 @@ import {
 import { join } from "node:path";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { EntityTableName } from "../../../common/records/documents";
+import { configureLogging } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import type { TestPlatform } from "../../platform/test-platform";
 import { SessionManager } from "../../security/session";
@@ -342,4 +343,21 @@ it("nobody gets a copy from a dialog that is still open when the vault has close
   });
   expect(await saveToFile(documentId)).toEqual(refusal("Not authenticated"));
   expect(readFileSync(savedPath, "utf8")).toBe("");
+});
+
+it("the numbers in a document's name stay out of the logs", async () => {
+  ({ platform } = await openTestDocuments({ isPackaged: true }));
+  configureLogging();
+  const path = pickable("Aadhaar 4821 7730 1946.pdf", "%PDF-");
+  const { documentId } = await add(path);
+  await add(path);
+  removeFromVault(documentId);
+  await add(path);
+  vi.spyOn(platform.files, "askWhereToSave").mockResolvedValue(path);
+  expect(await saveToFile(documentId)).toMatchObject({ success: true });
+  folder("Locker 4821");
+  const logs = PathManager.getInstance().getLogsDir();
+  const texts = readdirSync(logs).map((name) => readFileSync(join(logs, name), "utf8"));
+  expect(texts.join()).toContain("Aadhaar #### #### ####.pdf");
+  expect(texts.join()).not.toMatch(/4821 7730|Locker 4821/);
 });

@@ -1,5 +1,6 @@
 /** What kind of file a document is. */
 import { logger } from "../../app/log";
+import { nameInLog } from "../../app/name-in-log";
 
 const OFFICE = "application/vnd.openxmlformats-officedocument";
 
@@ -40,7 +41,11 @@ export function detectMimeType(name: string, content: Uint8Array): string {
   if (!found) return byName;
   const mimeType = detectMimeTypeFromExtension(found);
   if (name.includes(".") && byName !== mimeType)
-    logger.warn("A document's name doesn't fit its content", { name, extension: found, mimeType });
+    logger.warn("A document's name doesn't fit its content", {
+      name: nameInLog(name),
+      extension: found,
+      mimeType,
+    });
   return mimeType;
 }
 

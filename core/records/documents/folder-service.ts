@@ -2,6 +2,7 @@
 import type { FolderRequests } from "../../../common/records/documents";
 import { counted, toTitleCase } from "../../../common/text";
 import { logger } from "../../app/log";
+import { nameInLog } from "../../app/name-in-log";
 import { answering, Refusal } from "../../app/refusal";
 import { DocumentRepository } from "./document-repository";
 import { FOLDER_NOT_FOUND, FolderRepository } from "./folder-repository";
@@ -12,7 +13,7 @@ const documents = new DocumentRepository();
 export const createFolder: FolderRequests["create"] = (name) =>
   answering("Unable to create folder. Please try again.", () => {
     const folder = folders.create(folderName(name));
-    logger.info(`Document folder created: "${folder.name}" (${folder.id})`);
+    logger.info(`Document folder created: "${nameInLog(folder.name)}" (${folder.id})`);
     return { folder };
   });
 

@@ -7,6 +7,7 @@ import { basename } from "node:path";
 import type { DriveFile, StorageQuota } from "../../../common/records/backup";
 import { AnalyticsService } from "../../app/analytics";
 import { logger } from "../../app/log";
+import { nameInLog } from "../../app/name-in-log";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SecureWipeService } from "../../security/secure-memory";
@@ -250,11 +251,11 @@ export class GmailDriveService {
       if (!existingFileId) return await write(null);
       return await write(existingFileId).catch((error) => {
         if (statusOf(error) !== 404) throw error;
-        logger.warn(`GmailDriveService: ${name} is gone from Drive, creating it anew`);
+        logger.warn(`GmailDriveService: ${nameInLog(name)} is gone from Drive, creating it anew`);
         return write(null);
       });
     } catch (error) {
-      throw this.failed(`upload ${name}`, error);
+      throw this.failed(`upload ${nameInLog(name)}`, error);
     }
   }
 
