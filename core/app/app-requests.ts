@@ -5,6 +5,7 @@ import { platform } from "../platform/platform";
 import { AnalyticsService } from "./analytics";
 import { ConfigService } from "./config";
 import { type AuditEvent, auditLog, logger } from "./log";
+import { messageOf } from "./message-of";
 import { PathManager } from "./paths";
 import { askingWindow, type Feature, type RequestHandlers } from "./requests";
 
@@ -107,7 +108,3 @@ export const application: Feature = {
     logger: logRequests,
   },
 };
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : "";
-}
