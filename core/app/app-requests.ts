@@ -53,7 +53,7 @@ function isName(value: unknown): value is string {
   return typeof value === "string" && value !== "";
 }
 
-export const analyticsRequests: RequestHandlers<"analytics"> = {
+const analyticsRequests: RequestHandlers<"analytics"> = {
   track: (event, properties) => AnalyticsService.getInstance().track(event, properties),
 };
 
@@ -92,7 +92,7 @@ export const windowRequests: RequestHandlers<"window"> = {
   },
 };
 
-export const logRequests: RequestHandlers<"logger"> = {
+const logRequests: RequestHandlers<"logger"> = {
   ...logger,
   // The names are the pages' own; the log takes them as they are.
   audit: { log: (event, ...details) => auditLog(event as AuditEvent, ...details) },

@@ -9,7 +9,7 @@ import { download, get, sha256Of } from "./download";
 import { isSigned, newestRelease, type Release } from "./releases";
 import { isPreRelease } from "./versions";
 
-export interface UpdateClientOptions {
+interface UpdateClientOptions {
   /** The running version. */
   version: string;
   /** Belongs to the client alone. */

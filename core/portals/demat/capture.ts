@@ -16,7 +16,7 @@ export interface DematCapture {
   accounts: CapturedAccount[];
 }
 
-export interface CapturedAccount {
+interface CapturedAccount {
   boid: string;
   dpName: string | null;
   registeredFor: string | null;

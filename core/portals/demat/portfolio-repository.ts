@@ -32,7 +32,7 @@ export interface WorthRow {
   leftOut: number;
 }
 
-export type SummaryRow = Omit<StockPortfolioSummary, "dayChange"> & WorthRow;
+type SummaryRow = Omit<StockPortfolioSummary, "dayChange"> & WorthRow;
 export type AccountRow = Omit<DematAccountView, "identifier" | "dayChange" | "holdings"> & WorthRow;
 
 /** What an old vault without these tables answers. */

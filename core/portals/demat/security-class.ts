@@ -11,7 +11,7 @@ export type AssetClass =
   | "GOVERNMENT_DEBT"
   | "UNKNOWN";
 
-export interface SecurityClass {
+interface SecurityClass {
   securityClassification: SecurityClassification;
   assetClass: AssetClass;
 }

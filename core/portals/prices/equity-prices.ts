@@ -8,7 +8,7 @@ import { platform } from "../../platform/platform";
 import { BaseRepository } from "../../store/base-repository";
 
 /** A price as the service sends it. */
-export type EquityPriceRow = {
+type EquityPriceRow = {
   [Column in
     | "isin"
     | "ticker_symbol"

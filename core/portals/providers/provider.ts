@@ -33,7 +33,7 @@ export interface PortalProviderConfig {
   startCapture(visit: Visit): PortalCapture;
 }
 
-export type LoginMode = "pan" | "username";
+type LoginMode = "pan" | "username";
 
 /** By name, as typed at the login. */
 export type PortalCredentials = Record<string, string>;

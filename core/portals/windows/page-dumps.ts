@@ -65,7 +65,7 @@ async function dump(name: string, read: () => Promise<string>): Promise<void> {
   }
 }
 
-export function portalUrlToDumpStage(address: string): string {
+function portalUrlToDumpStage(address: string): string {
   if (!URL.canParse(address)) return "unknown";
   return tokenOf(new URL(address).pathname) || "root";
 }

@@ -7,7 +7,7 @@ import { within } from "../../sync/waiting";
 // biome-ignore lint/suspicious/noExplicitAny: each script has its own arguments
 type PageScript<Args extends any[], Answer> = (...args: Args) => Answer;
 
-export interface WaitOptions {
+interface WaitOptions {
   timeoutMs: number;
   pollIntervalMs: number;
 }

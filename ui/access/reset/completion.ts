@@ -9,7 +9,7 @@ import { classifyCommitFailureReason, trackPasswordResetUploadFailed } from "./r
 
 export type Phase = "in_progress" | "committing" | "completed" | "failed";
 
-export interface Completion {
+interface Completion {
   phase: Phase;
   message: string;
   /** The drives as they were when the password was put in force, or as they are. */

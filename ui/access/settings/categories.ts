@@ -15,7 +15,7 @@ export interface Versions {
 }
 
 /** What outlasts a look at another section. */
-export interface SectionProps extends Versions {
+interface SectionProps extends Versions {
   autoLock: AutoLock;
 }
 

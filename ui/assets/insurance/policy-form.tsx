@@ -17,7 +17,7 @@ export const EMPTY_POLICY = {
   premium_due_date: "",
 };
 
-export type PolicyCategory = "life" | "health" | "vehicle";
+type PolicyCategory = "life" | "health" | "vehicle";
 
 type PolicyDraft = typeof EMPTY_POLICY;
 

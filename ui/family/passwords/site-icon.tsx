@@ -11,7 +11,7 @@ export function fullAddress(url: string): string {
   return address.includes("://") ? address : `https://${address}`;
 }
 
-export function getHostFromUrl(url: string | null): string | null {
+function getHostFromUrl(url: string | null): string | null {
   const address = url?.trim() && fullAddress(url);
   return address && URL.canParse(address) ? new URL(address).hostname || null : null;
 }

@@ -32,7 +32,7 @@ export interface LinkKind<Row extends Linkable, Bucket extends AccountSummaryBuc
 
 export const NON_LINKED = "NON_LINKED";
 
-export type Fallback = "all" | "none";
+type Fallback = "all" | "none";
 
 /** Those of the wanted accounts that there are; without any, the fallback. */
 export function resolveSelectedBuckets(

@@ -12,7 +12,7 @@ import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { flushTable } from "../../shell/tables/look";
 import { formatShares } from "./stock-values";
 
-export interface HoldingLine {
+interface HoldingLine {
   isin: string;
   ticker: string | null;
   name: string;

@@ -13,7 +13,7 @@ import { type BarSegment, type DrawnSegment, formatShare, sharesOf } from "./sha
 
 const DEFAULT_BAR_HEIGHT_PX = 16;
 
-export interface ColouredSegment extends DrawnSegment {
+interface ColouredSegment extends DrawnSegment {
   color: string;
 }
 

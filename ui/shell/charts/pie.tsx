@@ -8,7 +8,7 @@ import { type Label, placeLabels, type Ring } from "./pie-labels";
 import { formatShare } from "./shares";
 import { fitted, readableOn, readableShade, widthOf } from "./texts";
 
-export interface Slice {
+interface Slice {
   name: string;
   /** For screen readers, when the name is a short one. */
   fullName?: string;

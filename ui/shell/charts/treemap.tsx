@@ -6,7 +6,7 @@ import type { ReactNode } from "react";
 import { Marks, markOf, useWidth } from "./marks";
 import { fitted, readableOn, type TextLook, widthOf } from "./texts";
 
-export interface Tile {
+interface Tile {
   /** On the tile, when there is room. */
   name: string;
   /** For screen readers. */

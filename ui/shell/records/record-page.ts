@@ -92,7 +92,7 @@ export interface RecordSource<Rows, List extends keyof Rows, Account> extends Li
   idsOf(account: Account): readonly number[];
 }
 
-export interface RecordList<Rows, List extends keyof Rows, Account, Others extends object = object>
+interface RecordList<Rows, List extends keyof Rows, Account, Others extends object = object>
   extends RecordSource<Rows, List, Account> {
   record(row: Rows[List]): HouseholdRecord;
   /** Their table, by which documents are attached to them. */

@@ -1,7 +1,7 @@
 /** Who signed in at a depository: one row for each login and e-mail address. */
 import { CapturedRepository, type Synced } from "./captured-repository";
 
-export interface DematAccountHolder extends Synced {
+interface DematAccountHolder extends Synced {
   id: number;
   email_id: number;
   credential_id: number;

@@ -1,7 +1,7 @@
 /** The demat accounts, each with its number at the depository, the BOID. */
 import { CapturedRepository, type Synced } from "./captured-repository";
 
-export interface DematDpDetail extends Synced {
+interface DematDpDetail extends Synced {
   id: number;
   demat_account_holder_id: number | null;
   boid: string;

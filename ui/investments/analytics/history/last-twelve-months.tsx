@@ -14,7 +14,7 @@ import { FlowChart } from "./flow-chart";
 import { AmountTile, Tiles } from "./tiles";
 
 type TwelveMonths = InvestmentHistory["lastTwelveMonths"];
-export type HistoryMonth = TwelveMonths["monthlyBreakdown"][number];
+type HistoryMonth = TwelveMonths["monthlyBreakdown"][number];
 
 interface LastTwelveMonthsSectionProps {
   data: TwelveMonths;
@@ -116,8 +116,6 @@ function MonthlyActivityChart({ months, onMonthClick }: MonthlyActivityChartProp
 }
 
 /** Leaves some air above the largest month. */
-export function monthlyLimit(
-  months: readonly Pick<HistoryMonth, "invested" | "redeemed">[],
-): number {
+function monthlyLimit(months: readonly Pick<HistoryMonth, "invested" | "redeemed">[]): number {
   return 1.15 * Math.max(1, ...months.flatMap(({ invested, redeemed }) => [invested, redeemed]));
 }

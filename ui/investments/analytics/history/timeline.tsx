@@ -13,8 +13,8 @@ import { AmountRow, ClickHint, InvestmentHistoryActivityDisclaimer, Legend } fro
 import { FlowChart, type FlowColumn } from "./flow-chart";
 import { AmountTile, Tiles } from "./tiles";
 
-export type Timeline = NonNullable<InvestmentHistory["netInvestmentTimeline"]>;
-export type HistoryYear = Timeline["fyPoints"][number];
+type Timeline = NonNullable<InvestmentHistory["netInvestmentTimeline"]>;
+type HistoryYear = Timeline["fyPoints"][number];
 
 const CHART_HEIGHT_PX = 360;
 const DEFAULT_VISIBLE_COLUMNS = 10;
@@ -161,6 +161,6 @@ function hasNothingToChart(timeline: Timeline): boolean {
   return amountsOf(timeline).every((amount) => amount <= 0);
 }
 
-export function computeYLimit(timeline: Timeline): number {
+function computeYLimit(timeline: Timeline): number {
   return 1.12 * Math.max(1, ...amountsOf(timeline));
 }

@@ -2,7 +2,7 @@
 import { openContactSupport } from "../../../shell/links";
 import { supportBodyAbout } from "../../../shell/support/support-body";
 
-export interface StatementErrorExplanation {
+interface StatementErrorExplanation {
   title: string;
   body: string;
   /** What support is told in place of the body. */

@@ -34,7 +34,7 @@ const STATUSES = {
   pending: { icon: "clock", colour: null },
 } as const satisfies Record<Status, object>;
 
-export function FileProcessingProgress({ steps }: { steps: readonly ProcessingStepState[] }) {
+function FileProcessingProgress({ steps }: { steps: readonly ProcessingStepState[] }) {
   const completed = steps.filter(({ status }) => status === "completed").length;
   const barColour = () => {
     if (steps.some(({ status }) => status === "error")) return "error";

@@ -9,7 +9,7 @@ import {
   trackMutualFundStatementImportSucceeded,
 } from "./import-texts";
 
-export type ImportState =
+type ImportState =
   | { status: "idle" | "uploading" }
   | { status: "success"; result: StatementProcessingResult }
   | { status: "error"; error: string };

@@ -9,7 +9,7 @@ import {
   sortVaultFolders,
 } from "../vault-list";
 
-export interface WholeVault {
+interface WholeVault {
   rootFiles: readonly VaultDocument[];
   /** By name. */
   folders: readonly VaultFolder[];

@@ -18,7 +18,7 @@ const STATUSES = {
   upToDate: { text: "Up to date", colour: "info.dark" },
 } satisfies Record<SaveStatus, object>;
 
-export function StatusIndicator({ status }: { status: SaveStatus }) {
+function StatusIndicator({ status }: { status: SaveStatus }) {
   const { text, colour } = STATUSES[status];
   return (
     <Typography
@@ -41,7 +41,7 @@ export function StatusIndicator({ status }: { status: SaveStatus }) {
 }
 
 /** A line for each field: "Folio name: old → new". */
-export function ChangeList({ changes }: { changes: readonly FieldChange[] }) {
+function ChangeList({ changes }: { changes: readonly FieldChange[] }) {
   return changes.map(({ field, oldValue, newValue }) => {
     const areDates = [oldValue, newValue].every((v) => typeof v === "string" && isIsoDate(v));
     const shown = (value: unknown) =>
