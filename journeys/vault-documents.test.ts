@@ -229,6 +229,7 @@ test("the viewer shows what can be shown, and says what can't", async () => {
     ["largest.txt", "y".repeat(1024 * 1024)],
     ["parts.zip", Buffer.from("PK\x05\x06".padEnd(22, "\0"), "latin1")],
     ["scan.pdf", drawScan()],
+    ["photo.pdf", drawScan(12_000)],
     ["statement.pdf", await drawStatement(longStatement(10_000))],
   ];
   for (const [name, content] of papers) await file(name, content, folder.id);
@@ -253,13 +254,18 @@ test("the viewer shows what can be shown, and says what can't", async () => {
   await open("largest.txt");
   await says("yyyyyyyy");
 
-  await open("scan.pdf");
-  await firstPage.waitFor();
-  const colour = await firstPage.evaluate((canvas) => [
-    ...(canvas as HTMLCanvasElement).getContext("2d")!.getImageData(225, 300, 1, 1).data,
-  ]);
-  expect(colour[1]).toBeGreaterThan(180);
-  expect(colour[2]).toBeLessThan(130);
+  for (const name of ["scan.pdf", "photo.pdf"]) {
+    await open(name);
+    await dialog.getByRole("group", { name }).locator("canvas").waitFor();
+    await firstPage.waitFor();
+    const [, green, blue] = await firstPage.evaluate((element) => {
+      const canvas = element as HTMLCanvasElement;
+      const { width, height } = canvas;
+      return [...canvas.getContext("2d")!.getImageData(width / 2, height / 2, 1, 1).data];
+    });
+    expect(green, name).toBeGreaterThan(180);
+    expect(blue, name).toBeLessThan(130);
+  }
 
   await open("statement.pdf");
   await firstPage.waitFor();

@@ -6,14 +6,16 @@ const PICTURE = Buffer.from(
   "base64",
 );
 
-export function drawScan(): Buffer {
-  const drawing = "q 300 0 0 400 0 0 cm /Scan Do Q";
+/** Most pages are a few hundred points wide; some programs make a point of every pixel. */
+export function drawScan(width = 300): Buffer {
+  const height = (width / 3) * 4;
+  const drawing = `q ${width} 0 0 ${height} 0 0 cm /Scan Do Q`;
   const picture = `/Type/XObject /Subtype/Image /Width 48 /Height 64 /Filter/JPXDecode`;
   return Buffer.concat([
     Buffer.from(`%PDF-1.5
 1 0 obj << /Type/Catalog /Pages 2 0 R >> endobj
 2 0 obj << /Type/Pages /Kids[3 0 R] /Count 1 >> endobj
-3 0 obj << /Type/Page /Parent 2 0 R /MediaBox[0 0 300 400] /Contents 4 0 R
+3 0 obj << /Type/Page /Parent 2 0 R /MediaBox[0 0 ${width} ${height}] /Contents 4 0 R
   /Resources << /XObject << /Scan 5 0 R >> >> >> endobj
 4 0 obj << /Length ${drawing.length} >> stream
 ${drawing}

@@ -159,7 +159,7 @@ function Vault() {
           onAddFolder={() => setOpen({ dialog: "new folder" })}
         />
       </PageHeading>
-      <Box {...place} sx={{ display: "grid", gap: 2 }}>
+      <Box {...place} sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}>
         <SearchField
           label="Search documents and folders by name"
           placeholder="Search by name…"

@@ -78,7 +78,7 @@ function Folder({ id }: { id: number }) {
     return (
       <>
         <Header folder={folder} onAddDocument={addDocument} />
-        <Box sx={{ display: "grid", gap: 2 }}>
+        <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}>
           <SearchField
             label={`Search documents in ${folder.name}`}
             placeholder="Search by name…"

@@ -60,7 +60,8 @@ export function VaultListView(props: VaultListViewProps) {
   });
 }
 
-const reveal = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest" });
+export const reveal = (element: HTMLElement | null) =>
+  element?.scrollIntoView({ block: "nearest" });
 
 /**
  * Which folders are closed. Whenever `shown` is another list, all are but one; after that the user

@@ -8,6 +8,7 @@ import { formatTimeAgo } from "../../formats/dates";
 import { MinimalistIcon } from "../../icons";
 import { insuranceFormSectionTitleSx } from "../../records/look";
 import { formatFileSize, truncateFilenameMiddle } from "../file-texts";
+import { reveal } from "../vault-list-view";
 import { Notice } from "./preview";
 
 const LONGEST_NAME = 25;
@@ -31,6 +32,7 @@ export function DocumentListPane({ documents, selectedId, onSelect }: DocumentLi
         return (
           <ListItemButton
             key={id}
+            ref={isSelected ? reveal : undefined}
             selected={isSelected}
             aria-current={isSelected}
             onClick={() => onSelect(id)}

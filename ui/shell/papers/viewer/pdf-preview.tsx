@@ -4,12 +4,12 @@
  */
 import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
-import type { PDFDocumentProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
+import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { useEffect, useRef, useState } from "react";
 import { logger } from "../../bridge/logger";
 import { useInView } from "../../in-view";
 import { messageOf } from "../../message-of";
-import { PAGE_GAP, PDF_SCALE } from "../preview-measures";
+import { MOST_PAGE_PIXELS, PAGE_GAP, PDF_SCALE } from "../preview-measures";
 import { openPdf } from "./pdf-renderer";
 
 interface PdfPreviewViewerProps {
@@ -37,7 +37,7 @@ export function PdfPreviewViewer({ pdfData, minHeight = 400 }: PdfPreviewViewerP
     let isWanted = true;
     const open = async () => {
       const pdf = await opening.promise;
-      const size = sizeOf(await pdf.getPage(1));
+      const size = viewportOf(await pdf.getPage(1));
       if (isWanted) setOpened({ pdf, size });
     };
     open().catch((error) => {
@@ -107,7 +107,7 @@ function PdfPageCanvas({ pdf, number, onSize }: PdfPageProps & { onSize(size: Pa
     const draw = async () => {
       const page = await pdf.getPage(number);
       if (!isThere) return;
-      const viewport = page.getViewport({ scale: PDF_SCALE });
+      const viewport = viewportOf(page);
       place.width = viewport.width;
       place.height = viewport.height;
       onSize(viewport);
@@ -137,8 +137,10 @@ function PdfPageCanvas({ pdf, number, onSize }: PdfPageProps & { onSize(size: Pa
   );
 }
 
-function sizeOf(page: { getViewport(options: { scale: number }): PageSize }): PageSize {
-  return page.getViewport({ scale: PDF_SCALE });
+function viewportOf(page: PDFPageProxy) {
+  const { width, height } = page.getViewport({ scale: 1 });
+  const largest = Math.sqrt(MOST_PAGE_PIXELS / (width * height));
+  return page.getViewport({ scale: Math.min(PDF_SCALE, largest) });
 }
 
 const pages = {
