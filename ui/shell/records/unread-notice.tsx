@@ -20,7 +20,8 @@ export function UnreadNotice({ problems, isLoading, onRetry }: UnreadNoticeProps
         </Button>
       }
     >
-      {problems.map((problem) => (
+      {/* Many folders can have failed for one reason. */}
+      {[...new Set(problems)].map((problem) => (
         <div key={problem}>{problem} </div>
       ))}
     </Alert>
