@@ -28,7 +28,7 @@ import { useHarmlessDoubleClicks } from "./shell/page/double-clicks";
 import { PageGuard } from "./shell/page/page-guard";
 import { leavePage, savePage } from "./shell/page/unsaved-work";
 import { PrivacyProvider } from "./shell/privacy/privacy-provider";
-import { AppSnackbar, SnackbarProvider } from "./shell/snackbar";
+import { AppSnackbar, SnackbarProvider, useSnackbar } from "./shell/snackbar";
 import { ContactSupportProvider } from "./shell/support/contact-support-provider";
 import { ThemeProvider } from "./shell/theme/theme-provider";
 
@@ -61,7 +61,10 @@ function Root() {
   const [isLoading, setLoading] = useState(true);
   const [state, setState] = useState(FRESH_START);
   const [notice, setNotice] = useState<LoginNotice | null>(null);
+  const { closeSnackbar } = useSnackbar();
   const { isClosing, logout } = useLogout(state.isSignedIn, (reason) => {
+    // What the pages said last can name people and what they own.
+    closeSnackbar();
     if (reason) setNotice(reason === "cloud_update" ? NEW_CHANGES_NOTICE : null);
     setState((old) => ({ ...old, isSignedIn: false }));
   });

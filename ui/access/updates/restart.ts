@@ -35,9 +35,10 @@ export function useRestarting(signOut: () => Promise<void>) {
     } catch (error) {
       logger.error(logText, error);
       const reason = messageOf(error) || "Unknown error";
-      showSnackbar(`Failed to install update: ${reason}`, "error");
       const isOpen = await securityService.checkAuth().catch(() => false);
       if (!isOpen) await signOut();
+      // Last: whatever stands there goes with the session.
+      showSnackbar(`Failed to install update: ${reason}`, "error");
     }
     setRestarting(false);
   };
