@@ -76,7 +76,7 @@ function NotificationMenu() {
               {unread > 0 && <HeaderButton onClick={markAllRead}>Mark all read</HeaderButton>}
               <HeaderButton onClick={clearAll}>Clear all</HeaderButton>
             </Header>
-            <Box sx={{ maxHeight: 350, overflowY: "auto" }}>
+            <Box ref={showFirstUnread} sx={{ maxHeight: 350, overflowY: "auto" }}>
               {list.map((record) => (
                 <Row
                   key={record.id}
@@ -91,6 +91,12 @@ function NotificationMenu() {
       </Popover>
     </>
   );
+}
+
+/** The newest stand last, and what nobody has read yet would be out of sight there. */
+function showFirstUnread(rows: HTMLElement | null): void {
+  const unread = rows?.querySelector<HTMLElement>("[data-unread]");
+  if (rows && unread) rows.scrollTop = unread.offsetTop - rows.offsetTop;
 }
 
 /** The list as the core keeps it: loaded once, then followed through its pushes. */
@@ -219,7 +225,10 @@ function Row({ record, onRead, onView }: RowProps) {
     </>
   );
   return (
-    <Box sx={[row, !read && { backgroundColor: "surface.hover" }]}>
+    <Box
+      data-unread={read ? undefined : ""}
+      sx={[row, !read && { backgroundColor: "surface.hover" }]}
+    >
       <Box sx={{ pt: "3px" }}>{getNotificationIcon(type)}</Box>
       {read ? (
         <Box sx={textColumn}>{text}</Box>
