@@ -185,7 +185,8 @@ function Header({ folder, onAddDocument }: { folder: VaultFolder; onAddDocument(
         </Box>
         <Button
           variant="contained"
-          startIcon={<MinimalistIcon name="plus" />}
+          size="small"
+          startIcon={<MinimalistIcon name="plus" size="sm" />}
           onClick={onAddDocument}
         >
           Add document

@@ -47,7 +47,12 @@ export function MembersPage() {
         title="Family Members"
         subtitle="Manage personal details, ID cards, contacts and documents for your family."
       >
-        <Button variant="contained" onClick={add} startIcon={<MinimalistIcon name="plus" />}>
+        <Button
+          variant="contained"
+          size="small"
+          onClick={add}
+          startIcon={<MinimalistIcon name="plus" size="sm" />}
+        >
           Add Member
         </Button>
       </PageHeading>

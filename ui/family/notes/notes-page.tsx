@@ -137,9 +137,10 @@ function Notes() {
           <span>
             <Button
               variant="contained"
+              size="small"
               disabled={isFull}
               onClick={add}
-              startIcon={<MinimalistIcon name="plus" />}
+              startIcon={<MinimalistIcon name="plus" size="sm" />}
             >
               Add note
             </Button>

@@ -99,7 +99,12 @@ function Passwords() {
         title="Passwords"
         subtitle="Securely store Device Passcodes, ATM PINs, Login IDs, and more in one place."
       >
-        <Button variant="contained" onClick={add} startIcon={<MinimalistIcon name="plus" />}>
+        <Button
+          variant="contained"
+          size="small"
+          onClick={add}
+          startIcon={<MinimalistIcon name="plus" size="sm" />}
+        >
           Add credential
         </Button>
       </PageHeading>
