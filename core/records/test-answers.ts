@@ -14,6 +14,7 @@ export function refused(act: () => { success: boolean }): string {
   const version = () => db.prepare("SELECT current_version FROM db_version").pluck().get();
   const before = version();
   const answer = act();
+  expect(answer.success).toBe(false);
   expect(version()).toBe(before);
   return (answer as { error?: string }).error ?? "";
 }

@@ -26,6 +26,13 @@ export async function openTestVault(options: TestPlatformOptions = {}): Promise<
   return { platform, key, database };
 }
 
+/** Everything in the vault, table by table. */
+export function contentOf(db: Connection): Record<string, unknown[]> {
+  const tables = db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all();
+  const rowsOf = (name: string) => db.prepare(`SELECT * FROM ${name}`).raw().all();
+  return Object.fromEntries((tables as string[]).map((name) => [name, rowsOf(name)]));
+}
+
 /** What each schema version brought, newest first. */
 const BROUGHT: [version: number, table: string, columns: string[]][] = [
   [4, "mutual_fund_schemes", ["prev_nav", "prev_nav_date"]],

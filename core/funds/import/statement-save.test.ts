@@ -4,7 +4,7 @@ import { readingOf } from "../../../standins/statements/reading-of";
 import { smallStatement, trade } from "../../../standins/statements/small-statement";
 import type { SampleFolio, SampleTransaction } from "../../../standins/statements/statement";
 import type { Connection } from "../../store/connection";
-import { openTestVault, type TestVault } from "../../store/test-vault";
+import { contentOf, openTestVault, type TestVault } from "../../store/test-vault";
 import { MutualFundFolioProfileRepository } from "../store/folio-owners";
 import { saveStatement } from "./statement-save";
 
@@ -33,12 +33,6 @@ const save = (parsed: ParsedStatement) => saveStatement(parsed, new Map()).proce
 const rows = (sql: string) => db.prepare(sql).raw().all();
 const buy = (date: string, units: number) => trade(date, "Purchase", units * 10, units, 10);
 
-/** Everything in the vault, table by table. */
-function everything() {
-  const tables = db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all();
-  return Object.fromEntries(tables.map((name) => [name, rows(`SELECT * FROM ${name}`)]));
-}
-
 const OWNERS = `SELECT folio_number, name FROM mutual_fund_folios f
   LEFT JOIN mutual_fund_folio_profiles ON folio_id = f.id
   LEFT JOIN profiles p ON p.id = profile_id ORDER BY f.id`;
@@ -62,9 +56,9 @@ test("a statement brings in its folio, its transactions and a new member who own
     ["SUCCESS", "2023-04-01", "UPLOAD"],
   ]);
 
-  const before = everything();
+  const before = contentOf(db);
   const again = save(statement());
-  const after = everything();
+  const after = contentOf(db);
   expect(again.folios["Alpha Mutual Fund"]?.upToDate).toHaveLength(1);
   expect(again.transactions.summary).toEqual({ created: 0, ignored: 4 });
   const grown = Object.keys(after).filter((name) => after[name]!.length > before[name]!.length);
@@ -180,9 +174,9 @@ describe("whose folio it is", () => {
 
 describe("nothing at all is saved", () => {
   const refused = (parsed: ParsedStatement, reason: string) => {
-    const before = everything();
+    const before = contentOf(db);
     expect(() => save(parsed)).toThrow(reason);
-    expect(everything()).toEqual(before);
+    expect(contentOf(db)).toEqual(before);
   };
 
   test("when the last folio's units are off by a thousandth", () => {

@@ -1,5 +1,3 @@
-import { readdirSync, readFileSync } from "node:fs";
-import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { PortalDataReadyOutcome } from "../../../common/records/portals";
 import { share } from "../../../standins/data-service/catalogue";
@@ -14,13 +12,13 @@ import {
   type Units,
 } from "../../../standins/portals/captures";
 import { configureLogging } from "../../app/log";
-import { PathManager } from "../../app/paths";
+import { loggedText } from "../../app/test-logs";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
 import type { CapturedHolding } from "../../notices/captures";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { createProfile } from "../../records/family/household-people";
 import type { Connection } from "../../store/connection";
-import { openTestVault, type TestVault } from "../../store/test-vault";
+import { contentOf, openTestVault, type TestVault } from "../../store/test-vault";
 import { AppModeService } from "../../sync/app-mode";
 import { deleteDpAccount, setDpProfile } from "./account-changes";
 import { subscribeToCaptures } from "./capture-subscriber";
@@ -82,11 +80,10 @@ function capture(id: "cdsl" | "nsdl", payload: unknown): Promise<PortalDataReady
   });
 }
 
-/** Everything that belongs to the household, table by table. */
-function everything() {
-  const tables = db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all();
-  const kept = tables.filter((name) => name !== "equity_prices");
-  return Object.fromEntries(kept.map((name) => [name, rows(`SELECT * FROM ${name}`)]));
+/** Prices are nobody's. */
+function household() {
+  const { equity_prices, ...tables } = contentOf(db);
+  return tables;
 }
 
 test("one sign-in brings home both accounts, worth the latest prices", async () => {
@@ -288,10 +285,10 @@ describe("nothing changes", () => {
     ["without an address", () => cdslPayload("ravi01", both, { email: " " }), invalid],
   ])("%s", async (_, payload, outcome, spoil) => {
     await cdsl("ravi01", both, { password: "p1" });
-    const before = everything();
+    const before = household();
     spoil?.();
     expect(await capture("cdsl", payload())).toEqual(outcome);
-    expect(everything()).toEqual(before);
+    expect(household()).toEqual(before);
   });
 });
 
@@ -302,10 +299,8 @@ test("no log holds a login or its password", async () => {
   service.trouble({ status: 503 });
   await cdsl("ravi-login", both, { password: "x1-secret" });
   await cdsl("ravi-login", { " ": {} }, { password: "x1-secret" });
-  const folder = PathManager.getInstance().getLogsDir();
-  const logs = readdirSync(folder).map((name) => readFileSync(join(folder, name), "utf8"));
-  expect(logs.join()).toContain("CdslSaveService");
-  expect(logs.join()).not.toMatch(/ravi-login|x1-secret/);
+  expect(loggedText()).toContain("CdslSaveService");
+  expect(loggedText()).not.toMatch(/ravi-login|x1-secret/);
 });
 
 test("a price set later counts at once", async () => {

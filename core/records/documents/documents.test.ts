@@ -14,6 +14,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { EntityTableName } from "../../../common/records/documents";
 import { configureLogging } from "../../app/log";
 import { PathManager } from "../../app/paths";
+import { loggedText } from "../../app/test-logs";
 import type { TestPlatform } from "../../platform/test-platform";
 import { SessionManager } from "../../security/session";
 import type { Connection } from "../../store/connection";
@@ -356,8 +357,6 @@ it("the numbers in a document's name stay out of the logs", async () => {
   vi.spyOn(platform.files, "askWhereToSave").mockResolvedValue(path);
   expect(await saveToFile(documentId)).toMatchObject({ success: true });
   folder("Locker 4821");
-  const logs = PathManager.getInstance().getLogsDir();
-  const texts = readdirSync(logs).map((name) => readFileSync(join(logs, name), "utf8"));
-  expect(texts.join()).toContain("Aadhaar #### #### ####.pdf");
-  expect(texts.join()).not.toMatch(/4821 7730|Locker 4821/);
+  expect(loggedText()).toContain("Aadhaar #### #### ####.pdf");
+  expect(loggedText()).not.toMatch(/4821 7730|Locker 4821/);
 });

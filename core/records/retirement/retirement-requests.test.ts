@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from "vitest";
+import type { DeleteResult } from "../../../common/records/results";
 import type { EpfAccountFields } from "../../../common/records/retirement";
 import type { EpfoScrapePayload } from "../../notices/captures";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
@@ -7,6 +8,7 @@ import type { Connection } from "../../store/connection";
 import { openTestVault } from "../../store/test-vault";
 import { CredentialVaultService } from "../credentials/credential-service";
 import { createProfile } from "../family/household-people";
+import { refused, stored } from "../test-answers";
 import { EpfAccountService as epf, saveFromPortalPayload } from "./epf-accounts";
 import { registerEpfPortalSubscriber } from "./epf-captures";
 import { NpsAccountService as nps, PpfAccountService as ppf } from "./hand-kept-accounts";
@@ -25,22 +27,6 @@ beforeEach(async () => {
   ravi = createProfile({ name: "Ravi Rao" });
   asha = createProfile({ name: "Asha Rao" });
 });
-
-/** The payload of an answer that has to be a success. */
-function stored<Answer extends object>(answer: Answer) {
-  expect(answer).toMatchObject({ success: true });
-  return answer as Extract<Answer, { success: true }>;
-}
-
-/** The sentence, after a look that nothing was written. */
-function refused(act: () => object): string | undefined {
-  const version = () => db.prepare("SELECT current_version FROM db_version").pluck().get();
-  const before = version();
-  const answer = act() as { success: boolean; error?: string };
-  expect(answer.success).toBe(false);
-  expect(version()).toBe(before);
-  return answer.error;
-}
 
 describe("accounts kept by hand", () => {
   const book = { account_number: "301", member_name: "Asha Rao", current_value: 500000 };
@@ -199,10 +185,10 @@ describe("an EPF account", () => {
     CredentialVaultService.update(1, { notes: "ask HR" });
     epf.createOrUpdateAccount({ ...account, password: "" }, null, 1);
     expect(logins()).toMatchObject([{ title, password: null, notes: "ask HR" }]);
-    expect(refused(() => CredentialVaultService.delete(1) as object)).toContain("linked");
+    expect(refused(() => CredentialVaultService.delete(1) as DeleteResult)).toContain("linked");
     expect(epf.deleteAccount(1)).toEqual({ success: true });
     expect(logins()).toEqual([]);
-    expect(refused(() => epf.deleteAccount(1))).toBeUndefined();
+    expect(refused(() => epf.deleteAccount(1))).toBe("");
   });
 
   it("is refreshed by a capture, which leaves note and chosen member alone", () => {
