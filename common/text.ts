@@ -34,6 +34,11 @@ export function isNonEmptyString(value: unknown): value is string {
   return typeof value === "string" && value.trim() !== "";
 }
 
+/** Of a record. */
+export function isId(value: unknown): value is number {
+  return Number.isSafeInteger(value) && (value as number) > 0;
+}
+
 export function isFiniteNumber(value: unknown): value is number {
   return Number.isFinite(value);
 }

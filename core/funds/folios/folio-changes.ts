@@ -1,5 +1,6 @@
 /** Deletes folios, and sets whose they are. Every refusal comes before anything is written. */
 import type { MessageFailure, MessageResult } from "../../../common/records/results";
+import { isId } from "../../../common/text";
 import { logger } from "../../app/log";
 import { getProfileById } from "../../records/family/household-people";
 import { selectAccounts } from "../portfolio/accounts";
@@ -61,11 +62,6 @@ function deleteAccount(identifier: string): number {
 function refusalOfFolio(folioId: number): MessageFailure | undefined {
   if (!isId(folioId)) return refuse("Invalid folio id.");
   return folios.getFolioById(folioId) ? undefined : refuse("Folio not found.");
-}
-
-/** Ids come from the window, where they may be anything. */
-function isId(value: unknown): boolean {
-  return Number.isSafeInteger(value) && (value as number) > 0;
 }
 
 function refuse(message: string): MessageFailure {

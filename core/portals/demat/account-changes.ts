@@ -1,5 +1,6 @@
 /** Deletes demat accounts, and sets whose they are. Every refusal comes before anything is written. */
 import type { MessageFailure, MessageResult } from "../../../common/records/results";
+import { isId } from "../../../common/text";
 import { logger } from "../../app/log";
 import { deleteCredential } from "../../records/credentials/household-logins";
 import { getProfileById } from "../../records/family/household-people";
@@ -46,11 +47,6 @@ export function unlinkDp(dpId: number): MessageResult {
   owners.clearProfile(dpId);
   logger.info("DematDpLinkService: unlinked demat account", { dpId });
   return { success: true };
-}
-
-/** Ids come from the window, where they may be anything. */
-function isId(value: unknown): boolean {
-  return Number.isSafeInteger(value) && (value as number) > 0;
 }
 
 function refuse(message: string): MessageFailure {

@@ -10,8 +10,10 @@ import type {
   RetirementBucket,
   RetirementEntry,
 } from "../../../common/records/retirement";
+import { isId } from "../../../common/text";
 import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
+import { OwnerTable } from "../../store/owner-table";
 import { accountBuckets, type HeldRecord } from "../family/account-buckets";
 import { getProfileById } from "../family/household-people";
 
@@ -24,6 +26,7 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
   private readonly accounts: string;
   private readonly members: string;
   private readonly account: string;
+  private readonly owners: OwnerTable;
 
   constructor(
     scheme: "epf" | "ppf" | "nps",
@@ -34,6 +37,7 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
     this.accounts = `${scheme}_accounts`;
     this.members = `${scheme}_account_profiles`;
     this.account = `${scheme}_account_id`;
+    this.owners = new OwnerTable(this.members, this.account);
   }
 
   list(): RetirementEntry<Account>[] {
@@ -84,38 +88,27 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
   /** The user's choice, which no capture changes. */
   setFromUser(id: number, profileId: number): void {
     if (!getProfileById(profileId)) throw new Refusal("Family member not found.");
-    this.link(id, profileId, "manual");
+    this.owners.setFromUser(id, profileId);
   }
 
   /** Points to whom the portal means, unless the user has said whose the account is. */
   assignFromPortal(id: number, profileId: number): void {
-    this.link(id, profileId, "portal");
+    this.owners.assignFromPortal(id, profileId);
   }
 
   clearProfile(id: number): void {
-    this.run(`DELETE FROM ${this.members} WHERE ${this.account} = ?`, [id]);
+    this.owners.clearProfile(id);
   }
 
   /** As a dialog sends it: whatever can't be a member's id stands for "Unlinked". */
   applyProfileLink(id: number, profileId: number | null): void {
-    if (Number.isInteger(profileId) && Number(profileId) > 0)
-      this.setFromUser(id, profileId as number);
+    if (isId(profileId)) this.setFromUser(id, profileId);
     else this.clearProfile(id);
   }
 
   /** For what has to happen together with changes elsewhere. */
   override transaction<Result>(work: () => Result): Result {
     return super.transaction(work);
-  }
-
-  private link(id: number, profileId: number, source: AccountProfileLink["source"]): void {
-    this.run(
-      `INSERT INTO ${this.members} (${this.account}, profile_id, source) VALUES (?, ?, ?)
-       ON CONFLICT (${this.account}) DO UPDATE SET
-         profile_id = excluded.profile_id, source = excluded.source, updated_at = CURRENT_TIMESTAMP
-       WHERE excluded.source = 'manual' OR ${this.members}.source = 'portal'`,
-      [id, profileId, source],
-    );
   }
 
   private entries(which: string, ...parameters: unknown[]): RetirementEntry<Account>[] {

@@ -4,6 +4,7 @@
  */
 import type { CommandResult, DeleteResult, RecordResult } from "../../../common/records/results";
 import type { EpfAccount, EpfAccountFields } from "../../../common/records/retirement";
+import { isId } from "../../../common/text";
 import { logger } from "../../app/log";
 import { answering, failureOf, Refusal, refuse, sentenceOf } from "../../app/refusal";
 import type { RequestHandlers } from "../../app/requests";
@@ -56,8 +57,7 @@ export const EpfAccountService = {
 
   updatePortalMetadata(accountId, profileId, notes): CommandResult {
     try {
-      if (!(Number.isInteger(accountId) && accountId > 0))
-        throw new Refusal("Invalid EPF account id.");
+      if (!isId(accountId)) throw new Refusal("Invalid EPF account id.");
       const { uan } = existing(accountId);
       epfAccounts.transaction(() => {
         if (profileId === null) epfAccounts.clearProfile(accountId);

@@ -1,0 +1,45 @@
+/** Which member of the family a record belongs to, one at most. What the user has set by hand stays. */
+import { BaseRepository } from "./base-repository";
+
+export class OwnerTable extends BaseRepository {
+  constructor(
+    private readonly table: string,
+    /** The column with the record's id. */
+    private readonly record: string,
+  ) {
+    super();
+  }
+
+  setFromUser(recordId: number, profileId: number): void {
+    this.link(recordId, profileId, "manual");
+  }
+
+  /** `mayMove` is false when this is only for a record that nobody owns yet. */
+  assignFromImport(recordId: number, profileId: number, mayMove = true): void {
+    this.link(recordId, profileId, "import", mayMove);
+  }
+
+  assignFromPortal(recordId: number, profileId: number): void {
+    this.link(recordId, profileId, "portal");
+  }
+
+  clearProfile(recordId: number): void {
+    this.run(`DELETE FROM ${this.table} WHERE ${this.record} = ?`, [recordId]);
+  }
+
+  private link(
+    recordId: number,
+    profileId: number,
+    source: "manual" | "import" | "portal",
+    mayMove = true,
+  ): void {
+    this.run(
+      `INSERT INTO ${this.table} (${this.record}, profile_id, source) VALUES (?, ?, ?)
+       ON CONFLICT (${this.record}) DO UPDATE
+         SET profile_id = excluded.profile_id, source = excluded.source, updated_at = CURRENT_TIMESTAMP
+         WHERE excluded.source = 'manual'
+           OR (source = excluded.source AND profile_id <> excluded.profile_id AND ?)`,
+      [recordId, profileId, source, Number(mayMove)],
+    );
+  }
+}
