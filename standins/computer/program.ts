@@ -40,7 +40,15 @@ import { VaultSyncService } from "../../core/sync/vault-sync";
 import { documentCommands } from "./documents";
 import { ORDER_HEADER } from "./line";
 import { seededRandom } from "./random-numbers";
-import { importFolio, keepMember, RECORD_TEXTS } from "./records";
+import {
+  answerPrices,
+  capture,
+  importFolio,
+  keepBelongings,
+  keepMember,
+  listCaptured,
+  RECORD_TEXTS,
+} from "./records";
 
 /** The vault's keys in Base64, as a correct master password would unwrap them. */
 export interface VaultKeyTexts {
@@ -85,6 +93,8 @@ export interface View {
   version: number;
   /** Everything that was typed into the open vault, with the names of its documents and records. */
   texts: string[];
+  /** What was read at the portals and then saved, as the window was told. */
+  captured: string[];
   /** Replaced databases that were kept aside, and what stands in them. */
   keptCopies: { name: string; texts: string[] }[];
   /** Names that a notification has mentioned. */
@@ -153,6 +163,7 @@ const commands = {
     PathManager.getInstance().ensureDirectories();
     keepTokensInMemory(given);
     tasks().onAppStartup();
+    answerPrices();
     requests = startFeatures();
     tasks().setMainWindow(platform.window);
   },
@@ -262,6 +273,18 @@ const commands = {
     return keepMember(requests, name);
   },
 
+  keepBelongings(name: string): Promise<boolean> {
+    SecurityService.getInstance().updateLastActivity();
+    return keepBelongings(requests, name);
+  },
+
+  /** A portal's window has read this. What comes of it, `captured` tells. */
+  capture(name: string): boolean {
+    SecurityService.getInstance().updateLastActivity();
+    capture(name);
+    return false;
+  },
+
   importFolio(folioNumber: string): boolean {
     SecurityService.getInstance().updateLastActivity();
     return importFolio(folioNumber);
@@ -290,6 +313,7 @@ const commands = {
       backup: drives?.status ?? null,
       version: isSignedIn ? database.getCurrentVersion() : 0,
       texts: isSignedIn ? textsIn(database.getDatabase()) : [],
+      captured: listCaptured(),
       keptCopies: listKeptCopies(),
       notices: NotificationService.getInstance()
         .getNotifications()

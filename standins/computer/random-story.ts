@@ -336,6 +336,7 @@ class Story {
       if (member.isAsleep) continue;
       const view = await member.computer.rest(this.household.now);
       member.view = view;
+      for (const text of view?.captured ?? []) this.typed.add(text);
       if (view?.isSignedIn) member.synced = view.backup === "synced" ? new Set(view.texts) : null;
       for (const { name } of member.view?.keptCopies ?? []) {
         if (member.view?.notices.includes(name)) this.mentioned.add(name);
@@ -506,7 +507,7 @@ class Story {
 }
 
 /** One after the other. */
-const EDITS = ["type", "keepMember", "type", "importFolio"] as const;
+const EDITS = ["type", "keepMember", "capture", "importFolio", "keepBelongings"] as const;
 
 const WAYS_ON = [
   "reconnect",
