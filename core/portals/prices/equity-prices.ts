@@ -2,6 +2,7 @@
  * The latest close prices, one row for each security. They can always be fetched again, so they are no
  * change of the household's data.
  */
+import { isDiskFull } from "../../app/disk-full";
 import { logger } from "../../app/log";
 import { readDate, readPrice, readText } from "../../data-service/received-values";
 import { platform } from "../../platform/platform";
@@ -29,7 +30,10 @@ export interface StoredPrices {
 }
 
 export class EquityPriceRepository extends BaseRepository {
-  /** One that can't be stored stops no other, and leaves the price that was there before. */
+  /**
+   * One that can't be stored stops no other, and leaves the price that was there before. On a full disk
+   * none can be.
+   */
   upsertBatch(rows: readonly (EquityPriceRow | null)[]): StoredPrices {
     const counts = { inserted: 0, updated: 0, errored: 0, total: rows.length };
     const now = new Date(platform().clock.now()).toISOString();
@@ -37,6 +41,7 @@ export class EquityPriceRepository extends BaseRepository {
       try {
         counts[this.upsert(row ?? {}, now)]++;
       } catch (error) {
+        if (isDiskFull(error)) throw error;
         const isin = readText(row?.isin);
         logger.error("EquityPriceRepository: failed to upsert ISIN", isin, error);
         counts.errored++;

@@ -97,6 +97,16 @@ test.each([-1, "12", Number.POSITIVE_INFINITY, undefined])("%o is no price", asy
   expect(stored()).toEqual([]);
 });
 
+test("a full disk is called by its name", async () => {
+  hold(ONE);
+  // More than the last page has room for.
+  const name = "A".repeat(10_000);
+  service.addStock({ ...share(ONE, 1510), instrument_name: name });
+  db.pragma(`max_page_count = ${db.pragma("page_count", { simple: true })}`);
+  const message = "Your disk is full. Free up some space and try again.";
+  expect(await updateEquityPrices()).toEqual({ ...failure, message });
+});
+
 test("two at once are one", async () => {
   hold(ONE);
   const first = updateEquityPrices();

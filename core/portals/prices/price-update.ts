@@ -2,6 +2,7 @@
 import type { EquityPriceUpdateResult } from "../../../common/records/stocks";
 import { HttpAuthError, HttpNetworkError } from "../../app/http-errors";
 import { logger } from "../../app/log";
+import { sentenceOf } from "../../app/refusal";
 import { AppModeService } from "../../sync/app-mode";
 import { DematStockHoldingRepository } from "../demat/store/stock-holdings";
 import { EquityPriceRepository, type StoredPrices } from "./equity-prices";
@@ -41,7 +42,13 @@ async function update(): Promise<EquityPriceUpdateResult> {
 
   const notFound = isins.filter((isin) => !Object.hasOwn(prices, isin)).length;
   if (notFound > 0) logger.warn("EquityPriceUpdateService: no price for some ISINs", { notFound });
-  const stored = new EquityPriceRepository().upsertBatch(Object.values(prices) as object[]);
+  let stored: StoredPrices;
+  try {
+    stored = new EquityPriceRepository().upsertBatch(Object.values(prices) as object[]);
+  } catch (error) {
+    logger.error("EquityPriceUpdateService: the prices could not be stored", error);
+    return resultOf(false, sentenceOf(error, NOT_UPDATED));
+  }
   logger.info("EquityPriceUpdateService: prices stored", { ...stored, notFound });
   return { ...outcomeOf(stored), notFound };
 }
