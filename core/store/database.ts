@@ -25,6 +25,7 @@ import {
 } from "./connection";
 import { ImageThread } from "./image-thread";
 import type { BackupFileResult, MaterializeResult } from "./images";
+import { removeStandIns, standInForNewerColumns } from "./schema/older-vault";
 import { applyDatabaseSchema } from "./schema/schema";
 
 export interface OpenOptions {
@@ -110,6 +111,7 @@ export class DatabaseService {
         applyDatabaseSchema(this.db);
       }
       refuseUnreadable(this.db);
+      standInForNewerColumns(this.db);
     } catch (error) {
       logger.error("Failed to open database:", error);
       if (messageOf(error) !== UNREADABLE) {
@@ -121,7 +123,13 @@ export class DatabaseService {
   }
 
   applySchemaAndMigrations(): void {
-    applyDatabaseSchema(this.connection());
+    const db = this.connection();
+    removeStandIns(db);
+    try {
+      applyDatabaseSchema(db);
+    } finally {
+      standInForNewerColumns(db);
+    }
   }
 
   /** Breaks off an image that is being made: nobody is left who could use it. */
