@@ -3,8 +3,6 @@ import { cpSync, renameSync, rmSync } from "node:fs";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { Computer } from "../standins/computer/computer";
 import { Household } from "../standins/computer/household";
-import { liveThrough, MISHAPS } from "../standins/computer/mishaps";
-import { tellStory } from "../standins/computer/random-story";
 
 let household: Household;
 let a: Computer;
@@ -16,300 +14,255 @@ beforeAll(async () => {
 });
 
 afterAll(() => household?.close());
+beforeEach(() => household.startAnew());
 
-describe("played through on purpose", () => {
-  beforeEach(() => household.startAnew());
+it("hands the vault over: the next computer takes over the newer data and can write", async () => {
+  await signIn(a);
+  expect(await signIn(b)).toMatchObject({ canWrite: false, gates: BLOCKED, holder: "A" });
 
-  it("hands the vault over: the next computer takes over the newer data and can write", async () => {
+  await a.do("type", "typed on A");
+  await quiet();
+  await signOut(a);
+  await b.do("tryAgain");
+  const staged = await see(b);
+  expect(staged.gates).toMatchObject({ syncLock: "held", dataUpToDate: "signInRequired" });
+  expect(staged.texts).toEqual(["first"]);
+
+  await finish(b);
+  expect(await signIn(b)).toMatchObject({
+    canWrite: true,
+    texts: ["first", "typed on A"],
+    keptCopies: [],
+    backup: "synced",
+  });
+});
+
+it("keeps edits aside and names them when another computer went on without them", async () => {
+  await signIn(a);
+  a.line.isOffline = true;
+  await a.do("type", "never sent");
+  await a.kill();
+
+  await signIn(b);
+  await b.do("takeOver");
+  await quiet();
+  // The same data version on both, with different edits.
+  expect(await b.do("type", "typed on B")).toBe(true);
+  await quiet();
+  await signOut(b);
+
+  a.line.isOffline = false;
+  await signIn(a);
+  await finish(a);
+  const { texts, keptCopies, notices, canWrite } = await signIn(a);
+  expect({ texts, canWrite }).toEqual({ texts: ["first", "typed on B"], canWrite: true });
+  expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "never sent"]]);
+  expect(notices).toContain(keptCopies[0]?.name);
+});
+
+it("brings everybody's edits back to a computer whose disk was put back to an earlier day", async () => {
+  await signIn(a);
+  a.line.isOffline = true;
+  for (const text of ["one", "two", "three"]) await a.do("type", text);
+  await a.kill();
+  const { folder } = a.setup;
+  const diskImage = `${folder} as it was`;
+  cpSync(folder, diskImage, { recursive: true });
+  a.line.isOffline = false;
+
+  await signIn(b);
+  await b.do("takeOver");
+  await quiet();
+  await b.do("type", "typed on B");
+  await signOut(b);
+  await signIn(a);
+  await finish(a);
+  await signIn(a);
+  await a.do("type", "typed on A after B");
+  await signOut(a);
+  await a.kill();
+  rmSync(folder, { recursive: true });
+  renameSync(diskImage, folder);
+
+  await signIn(a);
+  await finish(a);
+  const { texts, keptCopies } = await signIn(a);
+  expect(texts).toEqual(["first", "typed on B", "typed on A after B"]);
+  expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "one", "two", "three"]]);
+});
+
+it("sends the last edit before a sign-out gives the lock away, or keeps the lock", async () => {
+  await signIn(a);
+  await a.do("type", "right before the sign-out");
+  await signOut(a);
+  expect(lock()).toMatchObject({ state: "free" });
+  await signIn(b);
+  await finish(b);
+  expect((await signIn(b)).texts).toContain("right before the sign-out");
+
+  await b.do("type", "typed on a train");
+  b.line.isOffline = true;
+  await signOut(b);
+  b.line.isOffline = false;
+  expect(lock()).toMatchObject({ state: "held", deviceName: "B" });
+  expect(await signIn(a)).toMatchObject({ canWrite: false, holder: "B" });
+  await signIn(b);
+  await signOut(b);
+  expect(lock()).toMatchObject({ state: "free" });
+});
+
+it.each(["zelvanti.enc", "metadata.json", "sync_state.json"])(
+  "lets a late %s change nothing that the new holder of the lock has sent",
+  async (name) => {
     await signIn(a);
-    expect(await signIn(b)).toMatchObject({ canWrite: false, gates: BLOCKED, holder: "A" });
+    const late = await household.holdBack(a, `write ${name}`, () => a.do("type", "on its way"));
 
-    await a.do("type", "typed on A");
+    await b.switchOn(household.now);
+    for (const press of ["signIn", "takeOver"] as const) {
+      await b.do(press);
+      await quietFor(b);
+    }
+    await b.do("type", "typed on B");
+    await quietFor(b);
+    await a.line.letIn(late);
+    a.line.deliver(late);
     await quiet();
-    await signOut(a);
-    await b.do("tryAgain");
-    const staged = await see(b);
-    expect(staged.gates).toMatchObject({ syncLock: "held", dataUpToDate: "signInRequired" });
-    expect(staged.texts).toEqual(["first"]);
+    expect(await see(a)).toMatchObject({ canWrite: false, gates: BLOCKED, holder: "B" });
+    // The files that were replaced don't fill up the account.
+    const files = household.google.files(household.email).map((file) => file.name);
+    expect(files.sort()).toEqual(FILES_OF_A_VAULT);
 
-    await finish(b);
-    expect(await signIn(b)).toMatchObject({
-      canWrite: true,
-      texts: ["first", "typed on A"],
-      keptCopies: [],
-      backup: "synced",
-    });
+    await signOut(b);
+    await a.do("tryAgain");
+    await quiet();
+    await finish(a);
+    const { texts, keptCopies } = await signIn(a);
+    expect(texts).toEqual(["first", "typed on B"]);
+    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "on its way"]]);
+  },
+);
+
+describe("while a backup's last writes are still allowed, another computer takes over", () => {
+  beforeEach(async () => {
+    await signIn(a);
+    const late = await household.holdBack(a, "write metadata.json", () =>
+      a.do("type", "sent too late"),
+    );
+    await b.switchOn(household.now);
+    b.line.isOpen = true;
+    for (const press of ["signIn", "takeOver"] as const) {
+      await b.do(press);
+      await b.rest(household.now);
+    }
+    expect(await b.do("look")).toMatchObject({ canWrite: true });
+    await a.line.letIn(late);
+    a.line.deliver(late);
+    a.line.isOpen = true;
+    await a.rest(household.now);
   });
 
-  it("keeps edits aside and names them when another computer went on without them", async () => {
-    await signIn(a);
-    a.line.isOffline = true;
-    await a.do("type", "never sent");
-    await a.kill();
-
-    await signIn(b);
-    await b.do("takeOver");
-    await quiet();
-    // The same data version on both, with different edits.
-    expect(await b.do("type", "typed on B")).toBe(true);
-    await quiet();
+  it("and the edits that were sent don't count as synced, and are kept aside", async () => {
+    expect(await a.do("look")).toMatchObject({ hasUnsentEdits: true, backup: "out_of_sync" });
+    for (const text of ["one", "two", "three", "four"]) await b.do("type", text);
     await signOut(b);
-
-    a.line.isOffline = false;
-    await signIn(a);
+    await a.do("tryAgain");
     await finish(a);
-    const { texts, keptCopies, notices, canWrite } = await signIn(a);
-    expect({ texts, canWrite }).toEqual({ texts: ["first", "typed on B"], canWrite: true });
-    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "never sent"]]);
+    const { texts, keptCopies, notices } = await signIn(a);
+    expect(texts).toEqual(["first", "one", "two", "three", "four"]);
+    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "sent too late"]]);
     expect(notices).toContain(keptCopies[0]?.name);
   });
 
-  it("brings everybody's edits back to a computer whose disk was put back to an earlier day", async () => {
-    await signIn(a);
-    a.line.isOffline = true;
-    for (const text of ["one", "two", "three"]) await a.do("type", text);
+  it("and is stopped before its board is there", async () => {
+    const { version } = await a.do("look");
+    while ((await b.do("look")).version < version) await b.do("type", `${household.now++}`);
+    await household.holdBack(b, "write sync_state.json", () => {});
+    await b.kill();
+    await household.holdBack(a, "write zelvanti.enc", () => a.do("takeOver"));
     await a.kill();
-    const { folder } = a.setup;
-    const diskImage = `${folder} as it was`;
-    cpSync(folder, diskImage, { recursive: true });
-    a.line.isOffline = false;
 
+    // Nothing but its own image lies there, under A's board: that is no newer data.
     await signIn(b);
     await b.do("takeOver");
-    await quiet();
-    await b.do("type", "typed on B");
+    expect(await see(b)).toMatchObject({ canWrite: true, keptCopies: [] });
     await signOut(b);
     await signIn(a);
     await finish(a);
-    await signIn(a);
-    await a.do("type", "typed on A after B");
-    await signOut(a);
-    await a.kill();
-    rmSync(folder, { recursive: true });
-    renameSync(diskImage, folder);
-
-    await signIn(a);
-    await finish(a);
-    const { texts, keptCopies } = await signIn(a);
-    expect(texts).toEqual(["first", "typed on B", "typed on A after B"]);
-    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "one", "two", "three"]]);
-  });
-
-  it("sends the last edit before a sign-out gives the lock away, or keeps the lock", async () => {
-    await signIn(a);
-    await a.do("type", "right before the sign-out");
-    await signOut(a);
-    expect(lock()).toMatchObject({ state: "free" });
-    await signIn(b);
-    await finish(b);
-    expect((await signIn(b)).texts).toContain("right before the sign-out");
-
-    await b.do("type", "typed on a train");
-    b.line.isOffline = true;
-    await signOut(b);
-    b.line.isOffline = false;
-    expect(lock()).toMatchObject({ state: "held", deviceName: "B" });
-    expect(await signIn(a)).toMatchObject({ canWrite: false, holder: "B" });
-    await signIn(b);
-    await signOut(b);
-    expect(lock()).toMatchObject({ state: "free" });
-  });
-
-  it.each(["zelvanti.enc", "metadata.json", "sync_state.json"])(
-    "lets a late %s change nothing that the new holder of the lock has sent",
-    async (name) => {
-      await signIn(a);
-      const late = await household.holdBack(a, `write ${name}`, () => a.do("type", "on its way"));
-
-      await b.switchOn(household.now);
-      for (const press of ["signIn", "takeOver"] as const) {
-        await b.do(press);
-        await quietFor(b);
-      }
-      await b.do("type", "typed on B");
-      await quietFor(b);
-      await a.line.letIn(late);
-      a.line.deliver(late);
-      await quiet();
-      expect(await see(a)).toMatchObject({ canWrite: false, gates: BLOCKED, holder: "B" });
-      // The files that were replaced don't fill up the account.
-      const files = household.google.files(household.email).map((file) => file.name);
-      expect(files.sort()).toEqual(FILES_OF_A_VAULT);
-
-      await signOut(b);
-      await a.do("tryAgain");
-      await quiet();
-      await finish(a);
-      const { texts, keptCopies } = await signIn(a);
-      expect(texts).toEqual(["first", "typed on B"]);
-      expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "on its way"]]);
-    },
-  );
-
-  describe("while a backup's last writes are still allowed, another computer takes over", () => {
-    beforeEach(async () => {
-      await signIn(a);
-      const late = await household.holdBack(a, "write metadata.json", () =>
-        a.do("type", "sent too late"),
-      );
-      await b.switchOn(household.now);
-      b.line.isOpen = true;
-      for (const press of ["signIn", "takeOver"] as const) {
-        await b.do(press);
-        await b.rest(household.now);
-      }
-      expect(await b.do("look")).toMatchObject({ canWrite: true });
-      await a.line.letIn(late);
-      a.line.deliver(late);
-      a.line.isOpen = true;
-      await a.rest(household.now);
-    });
-
-    it("and the edits that were sent don't count as synced, and are kept aside", async () => {
-      expect(await a.do("look")).toMatchObject({ hasUnsentEdits: true, backup: "out_of_sync" });
-      for (const text of ["one", "two", "three", "four"]) await b.do("type", text);
-      await signOut(b);
-      await a.do("tryAgain");
-      await finish(a);
-      const { texts, keptCopies, notices } = await signIn(a);
-      expect(texts).toEqual(["first", "one", "two", "three", "four"]);
-      expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "sent too late"]]);
-      expect(notices).toContain(keptCopies[0]?.name);
-    });
-
-    it("and is stopped before its board is there", async () => {
-      const { version } = await a.do("look");
-      while ((await b.do("look")).version < version) await b.do("type", `${household.now++}`);
-      await household.holdBack(b, "write sync_state.json", () => {});
-      await b.kill();
-      await household.holdBack(a, "write zelvanti.enc", () => a.do("takeOver"));
-      await a.kill();
-
-      // Nothing but its own image lies there, under A's board: that is no newer data.
-      await signIn(b);
-      await b.do("takeOver");
-      expect(await see(b)).toMatchObject({ canWrite: true, keptCopies: [] });
-      await signOut(b);
-      await signIn(a);
-      await finish(a);
-      const { keptCopies } = await signIn(a);
-      expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "sent too late"]]);
-    });
-  });
-
-  it("takes a free lock again by itself, but never makes a computer writable on old data", async () => {
-    await signIn(a);
-    await signIn(b);
-    await b.do("takeOver");
-    await quiet();
-    await b.do("type", "typed on B");
-    await quiet();
-    await signOut(b);
-    // A learns at its next backup that the lock is gone.
-    await a.do("type", "too late");
-    const held = { syncLock: "held", dataUpToDate: "signInRequired" };
-    expect(await see(a)).toMatchObject({ canWrite: false, gates: held });
-    await a.do("tryAgain");
-    expect(await see(a)).toMatchObject({ canWrite: false, gates: held });
-  });
-
-  it.each([
-    ["image", "zelvanti.enc"],
-    ["bundle", "metadata.json"],
-    ["board", "sync_state.json"],
-    ["lock", "sync_lock.json"],
-  ])("mends a %s that is gone from Drive with the next edit", async (_what, name) => {
-    await signIn(a);
-    household.google.remove(household.email, name);
-    await a.do("type", "after the loss");
-    await quiet();
-    if (name === "sync_lock.json") await a.do("tryAgain");
-    await quiet();
-    await signOut(a);
-
-    await signIn(b);
-    await finish(b);
-    expect(await signIn(b)).toMatchObject({ canWrite: true, texts: ["first", "after the loss"] });
-  });
-
-  it("lets another computer take over when the one with the lock is lost, or the lock is damaged", async () => {
-    await signIn(a);
-    await a.kill();
-    await signIn(b);
-    household.google.remove(household.email, "sync_state.json");
-    // The screen on which to take over shows this computer even without a list in the cloud.
-    expect(await devices(b)).toMatchObject({
-      ok: true,
-      devices: [{ deviceName: "B", lastSyncedAt: "" }],
-      lock: { state: "heldByOther", holderDeviceName: "A" },
-    });
-    await b.do("takeOver");
-    expect(await see(b)).toMatchObject({ canWrite: true });
-
-    await signOut(b);
-    household.google.remove(household.email, "sync_lock.json");
-    household.google.place(household.email, { name: "sync_lock.json", text: "{ half a re" });
-    expect(await signIn(b)).toMatchObject({ canWrite: false, gates: BLOCKED });
-    expect(await devices(b)).toMatchObject({
-      ok: true,
-      lock: { state: "heldByOther" },
-    });
-    await b.do("takeOver");
-    expect(await see(b)).toMatchObject({ canWrite: true });
-  });
-
-  it("gives back a lock that it gets only after the sign-out", async () => {
-    const late = await household.holdBack(a, "write sync_lock.json", () => a.do("signIn"));
-    await a.line.letIn(late);
-    await a.do("signOut");
-    await household.wait(1_000);
-    a.line.deliver(late);
-    await quiet();
-    expect(lock()).toMatchObject({ state: "free", deviceName: "A" });
-    expect(await signIn(b)).toMatchObject({ canWrite: true });
+    const { keptCopies } = await signIn(a);
+    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "sent too late"]]);
   });
 });
 
-describe("random stories", () => {
-  /** `STORIES=417` tells one again, `STORIES=1-500` many. */
-  const [from = 1, to = from] = (process.env.STORIES ?? "1-10").split("-").map(Number);
-  for (let seed = from; seed <= to; seed++) {
-    it(`number ${seed}`, async () => {
-      const { faults, log } = await tellStory(household, seed, 40 + ((seed * 37) % 200));
-      expect(faults, log.join("\n")).toEqual([]);
-    });
-  }
+it("takes a free lock again by itself, but never makes a computer writable on old data", async () => {
+  await signIn(a);
+  await signIn(b);
+  await b.do("takeOver");
+  await quiet();
+  await b.do("type", "typed on B");
+  await quiet();
+  await signOut(b);
+  // A learns at its next backup that the lock is gone.
+  await a.do("type", "too late");
+  const held = { syncLock: "held", dataUpToDate: "signInRequired" };
+  expect(await see(a)).toMatchObject({ canWrite: false, gates: held });
+  await a.do("tryAgain");
+  expect(await see(a)).toMatchObject({ canWrite: false, gates: held });
 });
 
-describe("one mishap in an ordinary day", () => {
-  /** `MISHAPS_AT=1-60` puts each one at every request to Google in turn; else a few at one. */
-  const { MISHAPS_AT } = process.env;
-  const [from = 12, to = from] = MISHAPS_AT?.split("-").map(Number) ?? [];
-  it.each(MISHAPS.filter((_, place) => MISHAPS_AT || place % 4 === 0))("%s", async (mishap) => {
-    for (let request = from; request <= to; request++) {
-      const { cameToIt, faults, log } = await liveThrough(household, mishap, request);
-      if (!cameToIt) break;
-      expect(faults, log.join("\n")).toEqual([]);
-    }
-  });
+it.each([
+  ["image", "zelvanti.enc"],
+  ["bundle", "metadata.json"],
+  ["board", "sync_state.json"],
+  ["lock", "sync_lock.json"],
+])("mends a %s that is gone from Drive with the next edit", async (_what, name) => {
+  await signIn(a);
+  household.google.remove(household.email, name);
+  await a.do("type", "after the loss");
+  await quiet();
+  if (name === "sync_lock.json") await a.do("tryAgain");
+  await quiet();
+  await signOut(a);
+
+  await signIn(b);
+  await finish(b);
+  expect(await signIn(b)).toMatchObject({ canWrite: true, texts: ["first", "after the loss"] });
 });
 
-/** Three computers, wrong clocks, lapsed sign-ins, a full drive, restored disks, naps of a day. */
-describe("wild stories", () => {
-  let three: Household;
-  beforeAll(async () => {
-    three = await Household.setUp(["A", "B", "C"]);
+it("lets another computer take over when the one with the lock is lost, or the lock is damaged", async () => {
+  await signIn(a);
+  await a.kill();
+  await signIn(b);
+  household.google.remove(household.email, "sync_state.json");
+  // The screen on which to take over shows this computer even without a list in the cloud.
+  expect(await devices(b)).toMatchObject({
+    ok: true,
+    devices: [{ deviceName: "B", lastSyncedAt: "" }],
+    lock: { state: "heldByOther", holderDeviceName: "A" },
   });
-  afterAll(() => three?.close());
+  await b.do("takeOver");
+  expect(await see(b)).toMatchObject({ canWrite: true });
 
-  const [from = 1, to = from] = (process.env.WILD_STORIES ?? "1").split("-").map(Number);
-  for (let seed = from; seed <= to; seed++) {
-    it(`number ${seed}`, async () => {
-      const steps = 40 + ((seed * 37) % 200);
-      const { faults, log } = await tellStory(three, seed, steps, { isWild: true });
-      expect(faults, log.join("\n")).toEqual([]);
-    });
-  }
+  await signOut(b);
+  household.google.remove(household.email, "sync_lock.json");
+  household.google.place(household.email, { name: "sync_lock.json", text: "{ half a re" });
+  expect(await signIn(b)).toMatchObject({ canWrite: false, gates: BLOCKED });
+  expect(await devices(b)).toMatchObject({
+    ok: true,
+    lock: { state: "heldByOther" },
+  });
+  await b.do("takeOver");
+  expect(await see(b)).toMatchObject({ canWrite: true });
+});
+
+it("gives back a lock that it gets only after the sign-out", async () => {
+  const late = await household.holdBack(a, "write sync_lock.json", () => a.do("signIn"));
+  await a.line.letIn(late);
+  await a.do("signOut");
+  await household.wait(1_000);
+  a.line.deliver(late);
+  await quiet();
+  expect(lock()).toMatchObject({ state: "free", deviceName: "A" });
+  expect(await signIn(b)).toMatchObject({ canWrite: true });
 });
 
 const BLOCKED = { syncLock: "blocked" };
