@@ -10,6 +10,7 @@ import { logger } from "../../app/log";
 import { EncryptionService } from "../../store/encryption";
 import { AppModeService } from "../../sync/app-mode";
 import { BackgroundTaskManager } from "../../sync/background-task-manager";
+import { BackupRun } from "../../sync/backup-run";
 import { sentenceOf } from "../answering";
 import { KeyRingRewriteError, rewriteKeyRing } from "../key-ring-rewrite";
 import { SecureWipeService } from "../secure-memory";
@@ -126,7 +127,7 @@ async function commit(
 ): Promise<ResetStepResult> {
   if (newPassword.isCommitted) return done(CHANGED);
   const results = await newPassword.upload;
-  if (!hasReachedDrives(session, newPassword, results) || !isLockStillHeld()) {
+  if (!hasReachedDrives(session, newPassword, results) || !(await isLockStillHeld())) {
     return refuse(DRIVES_NOT_READY);
   }
   let passwordKey: Buffer | null = null;
@@ -145,9 +146,19 @@ async function commit(
   }
 }
 
-/** Whoever took it over during the upload may send the old password's keys again. */
-function isLockStillHeld(): boolean {
-  return AppModeService.getInstance().getSnapshot().gates.syncLock?.ok === true;
+/** Whoever took it over during the upload, or since, may send the old password's keys again. */
+async function isLockStillHeld(): Promise<boolean> {
+  if (!AppModeService.getInstance().getSnapshot().gates.syncLock?.ok) return false;
+  const run = new BackupRun();
+  try {
+    await run.confirm();
+    return true;
+  } catch (error) {
+    logger.warn("Password reset: the edit lock was lost or can't be read", error);
+    return false;
+  } finally {
+    run.end();
+  }
 }
 
 /**

@@ -277,17 +277,22 @@ describe("the edit lock of another computer", () => {
     expect(lock()?.deviceName).not.toBe("Test computer");
   });
 
-  it("keeps the new password out when it was taken while that was sent", async () => {
-    await prepare();
-    const hold = google.hold({ operation: "write", name: CLOUD_SYNC_STATE_FILENAME }, "before");
-    await reset.resetPassword(NEW);
-    await google.held(hold);
-    holdElsewhere(0);
-    google.letGo(hold);
-    expect(await commit()).toEqual({ success: false, message: DRIVES_NOT_READY });
-    await reset.cleanupPasswordResetSession();
-    expect(await security.authenticate(OLD)).toBe(true);
-  });
+  it.each(["while that was sent", "right after"])(
+    "keeps the new password out when it was taken %s",
+    async (moment) => {
+      await prepare();
+      const hold = google.hold({ operation: "write", name: CLOUD_SYNC_STATE_FILENAME }, "before");
+      await reset.resetPassword(NEW);
+      await google.held(hold);
+      if (moment === "while that was sent") holdElsewhere(0);
+      google.letGo(hold);
+      await getRecoverySession()?.newPassword?.upload;
+      holdElsewhere(0);
+      expect(await commit()).toEqual({ success: false, message: DRIVES_NOT_READY });
+      await reset.cleanupPasswordResetSession();
+      expect(await security.authenticate(OLD)).toBe(true);
+    },
+  );
 
   it("stays there when the reset is cancelled while it is looked at", async () => {
     holdElsewhere(8);
