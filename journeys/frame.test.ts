@@ -51,6 +51,18 @@ test("in a narrow window the keyboard alone reaches every page", async () => {
   await page.getByRole("button", { name: "Documents", exact: true }).waitFor();
 });
 
+test("every page begins at its top, however far the last one was scrolled", async () => {
+  await page.setViewportSize({ width: 1280, height: 360 });
+  const area = page.getByRole("main");
+  for (const name of ["Liabilities", "Insurance"]) {
+    await page.getByRole("button", { name, exact: true }).click();
+    await page.getByRole("heading", { name, exact: true }).waitFor();
+    expect(await area.evaluate((element) => element.scrollTop)).toBe(0);
+    await page.getByText(/^No (loans|insurance policies) yet$/).scrollIntoViewIfNeeded();
+    expect(await area.evaluate((element) => element.scrollTop)).toBeGreaterThan(0);
+  }
+});
+
 test("the account menu shows whose vault it is and writes to support", async () => {
   await page.getByRole("button", { name: /^Account menu/ }).click();
   await page.getByRole("menu").getByText("asha@example.com").waitFor();

@@ -1,8 +1,8 @@
 /** The frame around every page of a signed-in user: title bar, sidebar, and the page's own area. */
 import Box from "@mui/material/Box";
 import type { Theme } from "@mui/material/styles";
-import { type ReactNode, useEffect, useState } from "react";
-import { useLocation } from "react-router";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useLocation, useNavigationType } from "react-router";
 import { TOUR_APP_SHELL_ID } from "../tour";
 import { ProfileMenu } from "./account-menu";
 import { isCompact, useCollapse, useTourRequests, useViewportWidth } from "./collapse";
@@ -25,6 +25,7 @@ export function AppLayout({ children, status, onLogout }: AppLayoutProps) {
   const { collapsed, toggle, expand } = useCollapse(viewportWidth);
   const menu = useMenuState(pathname);
   const flyout = useFlyout();
+  const area = usePageFromItsTop(pathname);
   const [accountAnchor, setAccountAnchor] = useState<HTMLElement | null>(null);
   const closeAccountMenu = () => setAccountAnchor(null);
   const { close: closeFlyout } = flyout;
@@ -46,7 +47,7 @@ export function AppLayout({ children, status, onLogout }: AppLayoutProps) {
           {...{ collapsed, viewportWidth, menu, flyout }}
           onProfileClick={(event) => setAccountAnchor(event.currentTarget)}
         />
-        <Box component="main" id={CONTENT_AREA_ID} tabIndex={-1} sx={content}>
+        <Box component="main" ref={area} id={CONTENT_AREA_ID} tabIndex={-1} sx={content}>
           {children}
         </Box>
       </Box>
@@ -64,6 +65,18 @@ export function AppLayout({ children, status, onLogout }: AppLayoutProps) {
       />
     </Box>
   );
+}
+
+/** All pages share one area, which would stay where the last one was scrolled to. */
+function usePageFromItsTop(pathname: string) {
+  const area = useRef<HTMLElement>(null);
+  // A new note gets its own address while somebody types in it.
+  const isSamePage = useNavigationType() === "REPLACE";
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new address brings a new page
+  useLayoutEffect(() => {
+    if (!isSamePage) area.current?.scrollTo({ top: 0 });
+  }, [pathname]);
+  return area;
 }
 
 const shell = {
