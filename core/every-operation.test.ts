@@ -2,7 +2,7 @@
 import { afterEach, expect, test } from "vitest";
 import { eachOperation, type Operation } from "../common/bridge/operations";
 import type { RequestRegistry } from "./app/requests";
-import { platform } from "./platform/platform";
+import { isoNow } from "./platform/now";
 import { startFeatures } from "./requests";
 import { OnboardingService } from "./security/onboarding-service";
 import { SecurityService } from "./security/security-service";
@@ -74,7 +74,7 @@ test("none tells anything of the vault when nobody is signed in", async () => {
 
 function openGates(): void {
   const mode = AppModeService.getInstance();
-  const ready = { ok: true, updatedAt: new Date(platform().clock.now()).toISOString() };
+  const ready = { ok: true, updatedAt: isoNow() };
   mode.reportGateStatus("syncLock", { ...ready, state: "held" });
   mode.reportGateStatus("dataUpToDate", { ...ready, state: "upToDate" });
   mode.reportGateStatus("schemaCompatible", { ...ready, state: "ready" });

@@ -2,6 +2,7 @@
  * Sends usage events to the analytics service, one small JSON request each. What was handed over
  * before the application is ready waits and goes out in order.
  */
+import { isoNow } from "../platform/now";
 import { platform } from "../platform/platform";
 
 const LIMIT_MS = 15_000;
@@ -19,7 +20,7 @@ export class AnalyticsClient {
   }
 
   async send(name: string, properties?: EventProperties): Promise<void> {
-    const timestamp = new Date(platform().clock.now()).toISOString();
+    const timestamp = isoNow();
     await platform().application.whenReady();
     const answer = await fetch(this.url, {
       method: "POST",

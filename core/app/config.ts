@@ -6,6 +6,7 @@
 import { existsSync, mkdirSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
 import type { OnboardingPath, OnboardingStep } from "../../common/records/onboarding";
+import { isoNow } from "../platform/now";
 import { platform } from "../platform/platform";
 import { writeFileAtomic, writeJsonAtomic } from "./atomic-write";
 import { logger } from "./log";
@@ -94,7 +95,7 @@ export class ConfigService {
   markOnboardingComplete(): void {
     this.change((config) => {
       config.onboarding.completed = true;
-      config.onboarding.completedAt = now();
+      config.onboarding.completedAt = isoNow();
     });
     logger.debug("Onboarding marked as complete");
   }
@@ -121,7 +122,7 @@ export class ConfigService {
 
   markTourCompleted(tourId: string): void {
     this.change((config) => {
-      config.tours.completed = { ...config.tours.completed, [tourId]: now() };
+      config.tours.completed = { ...config.tours.completed, [tourId]: isoNow() };
     });
     logger.debug("Tour marked complete:", tourId);
   }
@@ -259,7 +260,7 @@ export class ConfigService {
   private save(config: AppConfig): void {
     mkdirSync(dirname(this.path), { recursive: true });
     if (this.isFileBroken) this.keepBrokenFile();
-    config.updatedAt = now();
+    config.updatedAt = isoNow();
     writeJsonAtomic(this.path, config);
     logger.debug("Config saved to:", this.path);
   }
@@ -298,11 +299,7 @@ function configFrom({ onboarding, security, update, tours, ...rest }: StoredConf
     },
     tours: { completed: tours?.completed ?? {} },
     version: rest.version || "1.0.0",
-    createdAt: rest.createdAt || now(),
-    updatedAt: rest.updatedAt || now(),
+    createdAt: rest.createdAt || isoNow(),
+    updatedAt: rest.updatedAt || isoNow(),
   };
-}
-
-function now(): string {
-  return new Date(platform().clock.now()).toISOString();
 }

@@ -5,6 +5,7 @@
 import { join } from "node:path";
 import { inspect } from "node:util";
 import { redactSensitive } from "../../common/redaction";
+import { now } from "../platform/now";
 import { platform } from "../platform/platform";
 import { setting } from "../platform/settings";
 import { configureLogRotation, LogFile } from "./log-file";
@@ -94,7 +95,7 @@ function neverFail(write: () => void): void {
 }
 
 function recordOf(level: LogLevel, args: unknown[]): LogRecord {
-  const time = new Date(platform().clock.now());
+  const time = now();
   return { time, level, args: redactSensitive(args) as unknown[] };
 }
 

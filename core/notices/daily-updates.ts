@@ -8,7 +8,7 @@ import type { EquityPriceUpdateResult } from "../../common/records/stocks";
 import { capitalized } from "../../common/text";
 import { logger } from "../app/log";
 import { messageOf } from "../app/message-of";
-import { platform } from "../platform/platform";
+import { now } from "../platform/now";
 import { EventBroadcaster } from "./event-broadcaster";
 import { NotificationHelper, NotificationService } from "./notifications";
 
@@ -120,7 +120,7 @@ async function update<Answer extends { success: boolean; message: string }>({
       message,
       metadata,
       read: false,
-      timestamp: new Date(platform().clock.now()),
+      timestamp: now(),
     });
   try {
     const answer = await work();

@@ -8,7 +8,8 @@ import { BackgroundEvent } from "../../common/events";
 import { NotificationPriority, NotificationType } from "../../common/notifications";
 import type { NotificationRecord } from "../../common/records/notifications";
 import { logger } from "../app/log";
-import { type AppWindow, platform } from "../platform/platform";
+import { now } from "../platform/now";
+import type { AppWindow } from "../platform/platform";
 import { EventBroadcaster } from "./event-broadcaster";
 
 const MAX_NOTIFICATIONS = 100;
@@ -230,8 +231,4 @@ function add(type: NotificationType, ...[title, message, source, metadata]: Shor
 
 function broadcaster(): EventBroadcaster {
   return EventBroadcaster.getInstance();
-}
-
-function now(): Date {
-  return new Date(platform().clock.now());
 }

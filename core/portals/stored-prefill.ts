@@ -3,7 +3,7 @@ import type { Credential } from "../../common/records/credentials";
 import type { PortalOptions, PortalProvider } from "../../common/records/portals";
 import { isNonEmptyString } from "../../common/text";
 import { isPanLikeLogin, normalizePanLogin } from "../notices/captured-values";
-import { platform } from "../platform/platform";
+import { now } from "../platform/now";
 import { getCredentialById } from "../records/credentials/household-logins";
 import { epfAccounts } from "../records/retirement/epf-accounts";
 import { DematAccountHolderRepository } from "./demat/store/account-holders";
@@ -29,7 +29,7 @@ export function storedPrefill(
 
 /** Ten years up to yesterday. */
 function statementPeriod() {
-  const yesterday = new Date(platform().clock.now());
+  const yesterday = now();
   yesterday.setUTCDate(yesterday.getUTCDate() - 1);
   const begin = new Date(yesterday);
   begin.setUTCFullYear(begin.getUTCFullYear() - 10);

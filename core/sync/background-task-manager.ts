@@ -15,6 +15,7 @@ import {
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { NotificationService } from "../notices/notifications";
 import { reachSessionMoment } from "../notices/session-moments";
+import { now } from "../platform/now";
 import { type AppWindow, platform } from "../platform/platform";
 import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
@@ -449,7 +450,7 @@ export class BackgroundTaskManager {
   // --- task records ------------------------------------------------------------------------------
 
   private addTask(prefix: string, type: BackgroundTaskRecord["type"]): BackgroundTaskRecord {
-    const startTime = new Date(platform().clock.now());
+    const startTime = now();
     const id = `${prefix}-${startTime.getTime()}`;
     const task = { id, type, status: "running" as const, notificationId: "", startTime };
     this.backgroundTasks.set(id, task);
@@ -458,7 +459,7 @@ export class BackgroundTaskManager {
 
   private completeTask(task: BackgroundTaskRecord, success: boolean, result: unknown): void {
     task.status = success ? "completed" : "failed";
-    task.endTime = new Date(platform().clock.now());
+    task.endTime = now();
     task.result = result;
   }
 }

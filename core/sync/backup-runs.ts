@@ -8,7 +8,7 @@ import { isSignInFailure } from "../../common/sign-in";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { EventBroadcaster } from "../notices/event-broadcaster";
-import { platform } from "../platform/platform";
+import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
 import {
   BackupStatusRepository,
@@ -170,7 +170,7 @@ export class BackupSyncOrchestrator {
     for (const { id: emailId, email } of drives) {
       this.status.markEmailSyncing(emailId);
       EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_START, {
-        timestamp: now(),
+        timestamp: isoNow(),
         emailId,
         email,
       });
@@ -220,7 +220,7 @@ export class BackupSyncOrchestrator {
   private recordFailure(emailId: number, error: string): void {
     try {
       this.rows.createOrUpdateStatus(emailId, {
-        lastSyncAt: now(),
+        lastSyncAt: isoNow(),
         lastSyncStatus: "failure",
         lastSyncError: error,
       });
@@ -249,7 +249,7 @@ export class BackupSyncOrchestrator {
       plans,
       image,
       image.databaseVersion,
-      image.backupTimestamp ?? now(),
+      image.backupTimestamp ?? isoNow(),
       { run, afterPasswordReset },
     );
     return updateResultsWithUploadOutcomes(results, outcomes);
@@ -352,7 +352,7 @@ function announceEnd(
   outcome: { success: boolean; fileId?: string | null; error?: string },
 ): void {
   EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-    timestamp: now(),
+    timestamp: isoNow(),
     emailId,
     email,
     provider,
@@ -451,8 +451,4 @@ function failure(
   error: string,
 ): BackupSyncResult {
   return { ...result, status: "error", message, error };
-}
-
-function now(): string {
-  return new Date(platform().clock.now()).toISOString();
 }

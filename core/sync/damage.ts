@@ -8,7 +8,7 @@ import { DATABASE_DAMAGED } from "../../common/records/backup";
 import { logger } from "../app/log";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { NotificationHelper } from "../notices/notifications";
-import { platform } from "../platform/platform";
+import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
 import { BackupStatusService } from "./backup/backup-status";
 import { EmailRepository } from "./google/email-accounts";
@@ -37,7 +37,7 @@ export async function tellOfDamage(): Promise<void> {
 /** The window looks at its drives anew then, and opens its dialog. */
 function announce({ id, email, provider }: { id: number; email: string; provider: string }): void {
   EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-    timestamp: new Date(platform().clock.now()).toISOString(),
+    timestamp: isoNow(),
     emailId: id,
     email,
     provider,

@@ -2,6 +2,7 @@
 import { BackgroundEvent } from "../../common/events";
 import { logger } from "../app/log";
 import { EventBroadcaster } from "../notices/event-broadcaster";
+import { isoNow } from "../platform/now";
 import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 
@@ -32,7 +33,7 @@ export class DatabaseVersionMonitor {
       const currentVersion = database.getCurrentVersion();
       if (currentVersion === this.lastKnownVersion) return;
       this.lastKnownVersion = currentVersion;
-      const timestamp = new Date(platform().clock.now()).toISOString();
+      const timestamp = isoNow();
       EventBroadcaster.getInstance().broadcast(BackgroundEvent.DB_VERSION_CHANGED, {
         timestamp,
         currentVersion,

@@ -3,6 +3,7 @@ import { CLOUD_SYNC_LOCK_FILENAME } from "../../common/cloud-objects";
 import { isNonEmptyString } from "../../common/text";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
+import { isoNow } from "../platform/now";
 import { platform } from "../platform/platform";
 import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "./cloud-vault";
 import type { SyncDeviceIdentity } from "./google/device-identity";
@@ -127,7 +128,7 @@ export async function replaceLockFile(
 export function buildHeldLock(identity: SyncDeviceIdentity): SyncLockRecord {
   const appVersion = ConfigService.getInstance().getAppVersion().trim();
   if (!appVersion) throw new Error("buildHeldLock: appVersion is required");
-  const now = new Date(platform().clock.now()).toISOString();
+  const now = isoNow();
   return {
     syncLockProtocolVersion: 1,
     state: "held",

@@ -4,7 +4,7 @@
  */
 import { isAppOutdated } from "../../common/records/app-mode";
 import { logger } from "../app/log";
-import { platform } from "../platform/platform";
+import { isoNow } from "../platform/now";
 import { AppModeService } from "./app-mode";
 import { CloudKnowledge } from "./cloud-knowledge";
 import { SchemaCompatibilityService } from "./schema-compatibility";
@@ -75,7 +75,7 @@ export class ReadinessChain {
       AppModeService.getInstance().reportGateStatus("dataUpToDate", {
         ok: false,
         state: "failed",
-        updatedAt: new Date(platform().clock.now()).toISOString(),
+        updatedAt: isoNow(),
       });
     }
   }

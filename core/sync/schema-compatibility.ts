@@ -4,7 +4,7 @@
  */
 import type { GateStatus } from "../../common/records/app-mode";
 import { logger } from "../app/log";
-import { platform } from "../platform/platform";
+import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
 import { programSchemaVersion } from "../store/schema/migrations";
 import { AppModeService } from "./app-mode";
@@ -46,7 +46,7 @@ export class SchemaCompatibilityService {
   }
 
   private report(status: Omit<GateStatus<"schemaCompatible">, "updatedAt">): boolean {
-    const updatedAt = new Date(platform().clock.now()).toISOString();
+    const updatedAt = isoNow();
     AppModeService.getInstance().reportGateStatus("schemaCompatible", { ...status, updatedAt });
     return status.ok;
   }

@@ -7,7 +7,7 @@ import type { GateStatus } from "../../common/records/app-mode";
 import { isSignInFailure } from "../../common/sign-in";
 import { logger } from "../app/log";
 import { EventBroadcaster } from "../notices/event-broadcaster";
-import { platform } from "../platform/platform";
+import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { CloudKnowledge } from "./cloud-knowledge";
@@ -284,7 +284,7 @@ export class SyncLockService {
     AppModeService.getInstance().reportGateStatus("dataUpToDate", {
       ok: false,
       state: "checking",
-      updatedAt: now(),
+      updatedAt: isoNow(),
     });
   }
 
@@ -308,7 +308,7 @@ export class SyncLockService {
     if (!status.ok) this.losses++;
     const mode = AppModeService.getInstance();
     const before = mode.getSnapshot().gates.syncLock?.refusal;
-    mode.reportGateStatus("syncLock", { ...status, updatedAt: now() });
+    mode.reportGateStatus("syncLock", { ...status, updatedAt: isoNow() });
     if (status.refusal !== before) announceRefusal(status.refusal);
   }
 
@@ -370,17 +370,13 @@ function announceRefusal(error?: string): void {
   const drive = new EmailRepository().getMasterAccountEmail();
   if (!drive) return;
   EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-    timestamp: now(),
+    timestamp: isoNow(),
     emailId: drive.id,
     email: drive.email,
     provider: drive.provider,
     success: !error,
     ...(error && { error }),
   });
-}
-
-function now(): string {
-  return new Date(platform().clock.now()).toISOString();
 }
 
 function messageOf(error: unknown): string {

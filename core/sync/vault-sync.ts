@@ -7,7 +7,7 @@ import type { RegisteredDevice } from "../../common/records/devices";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
-import { platform } from "../platform/platform";
+import { isoNow } from "../platform/now";
 import { keyRingSettled } from "../security/key-ring-rewrite";
 import { getRecoverySession } from "../security/reset/recovery-session";
 import { SecureWipeService } from "../security/secure-memory";
@@ -108,7 +108,7 @@ export class VaultSyncService {
   private async runEnsureFresh(session: number): Promise<EnsureFreshResult> {
     const report = (status: Omit<GateStatus<"dataUpToDate">, "updatedAt">) => {
       if (session !== this.lock.session) return;
-      const updatedAt = new Date(platform().clock.now()).toISOString();
+      const updatedAt = isoNow();
       AppModeService.getInstance().reportGateStatus("dataUpToDate", { ...status, updatedAt });
     };
     report({ ok: false, state: "checking" });

@@ -13,7 +13,7 @@ import type {
   RealizedPAndLResult,
   SchemeHoldings,
 } from "../../../common/records/funds";
-import { platform } from "../../platform/platform";
+import { now } from "../../platform/now";
 import { parseNominees } from "../store/folios";
 import { selectAccounts } from "./accounts";
 import { eachFolio } from "./each-folio";
@@ -91,7 +91,7 @@ export function getRealizedPAndL(folioIds: readonly number[]): RealizedPAndLResu
 }
 
 export function getInvestmentHistory(folioIds: readonly number[]): InvestmentHistory {
-  return investmentHistory(readHistories(folioIds), new Date(platform().clock.now()));
+  return investmentHistory(readHistories(folioIds), now());
 }
 
 export function getAnalyticsOverview(folioIds: readonly number[]): AnalyticsOverview {

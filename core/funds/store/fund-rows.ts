@@ -1,12 +1,6 @@
 /** What the tables of the mutual funds have in common. */
 import { isIsoDate } from "../../../common/dates";
 import { Refusal } from "../../app/refusal";
-import { platform } from "../../platform/platform";
-
-/** For `created_at` and `updated_at`. */
-export function timestamp(): string {
-  return new Date(platform().clock.now()).toISOString();
-}
 
 /** Dates are compared as texts, which works for this form only. */
 export function requireIsoDate(text: string | undefined, refusal: string): asserts text is string {

@@ -2,8 +2,9 @@
 import { formatDisplayDate } from "../../../common/dates";
 import type { FieldChange, ImportSaveResult } from "../../../common/records/statements";
 import { logger } from "../../app/log";
+import { isoNow } from "../../platform/now";
 import { BaseRepository } from "../../store/base-repository";
-import { differsInWords, requireIsoDate, timestamp } from "./fund-rows";
+import { differsInWords, requireIsoDate } from "./fund-rows";
 
 export const CLASSIFICATION = [
   "scheme_code",
@@ -77,7 +78,7 @@ export class SchemeRepository extends BaseRepository {
     const { amcId, isin, name, nav, navDate, statementId, ...classification } = scheme;
     requireIsoDate(navDate, "Error in saving scheme: NAV Date must be in YYYY-MM-DD format.");
     const known = this.getSchemeByIsin(isin);
-    const now = timestamp();
+    const now = isoNow();
     const values = { isin, name, nav, navDate, statementId, now };
     if (!known) {
       const { lastInsertRowid } = this.run(
@@ -115,7 +116,7 @@ export class SchemeRepository extends BaseRepository {
       `UPDATE mutual_fund_schemes SET ${SET_CLASSIFICATION}, nav = @nav, nav_date = @nav_date,
          prev_nav = @prev_nav, prev_nav_date = @prev_nav_date, updated_at = @now
        WHERE isin = @isin`,
-      { ...details, isin, now: timestamp() },
+      { ...details, isin, now: isoNow() },
     );
     return { changes };
   }

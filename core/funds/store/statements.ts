@@ -1,7 +1,8 @@
 /** The statements that were imported, each with what it changed. */
 import type { StatementMeta, StatementProcessingResult } from "../../../common/records/statements";
+import { isoNow } from "../../platform/now";
 import { BaseRepository } from "../../store/base-repository";
-import { requireIsoDate, timestamp } from "./fund-rows";
+import { requireIsoDate } from "./fund-rows";
 
 export class StatementProcessingRepository extends BaseRepository {
   saveStatementProcessing({ type, category, period, contact }: StatementMeta): number {
@@ -19,7 +20,7 @@ export class StatementProcessingRepository extends BaseRepository {
         category: category.trim(),
         ...period,
         ...contact,
-        now: timestamp(),
+        now: isoNow(),
       },
     );
     return Number(lastInsertRowid);
@@ -30,7 +31,7 @@ export class StatementProcessingRepository extends BaseRepository {
     this.run(
       `UPDATE mutual_fund_statements SET status = 'SUCCESS', processing_result = ?, updated_at = ?
        WHERE id = ?`,
-      [JSON.stringify(result), timestamp(), id],
+      [JSON.stringify(result), isoNow(), id],
     );
   }
 

@@ -8,8 +8,8 @@ import type {
 } from "../../../common/records/funds";
 import type { ParsedTransaction } from "../../../common/records/statements";
 import { Refusal } from "../../app/refusal";
+import { isoNow } from "../../platform/now";
 import { BaseRepository } from "../../store/base-repository";
-import { timestamp } from "./fund-rows";
 
 /** What tells one transaction of a folio from another. */
 export type StoredTransaction = Pick<FundTransaction, "date" | "units" | "amount">;
@@ -48,7 +48,7 @@ export class TransactionRepository extends BaseRepository {
       refuse("Folio number is missing. Please try again with a valid file.");
     if (!this.get("SELECT 1 FROM mutual_fund_schemes WHERE isin = ?", [isin]))
       refuse(`Scheme with ISIN ${isin} does not exist. Please try again with a valid file.`);
-    const now = timestamp();
+    const now = isoNow();
     for (const transaction of transactions) {
       if (!isIsoDate(transaction.date)) refuse("Transaction date must be in YYYY-MM-DD format.");
       this.run(

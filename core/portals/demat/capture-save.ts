@@ -6,7 +6,7 @@
 import type { Credential } from "../../../common/records/credentials";
 import { logger } from "../../app/log";
 import { Refusal } from "../../app/refusal";
-import { platform } from "../../platform/platform";
+import { isoNow } from "../../platform/now";
 import { portalAddress } from "../../platform/settings";
 import {
   createCredential,
@@ -75,7 +75,7 @@ async function resolveVantrelTradableIsins(
 function save(depository: Depository, capture: DematCapture, tradable: ReadonlySet<string>): void {
   const { email, phone, displayName } = capture;
   const synced = {
-    last_synced_at: new Date(platform().clock.now()).toISOString(),
+    last_synced_at: isoNow(),
     last_sync_type: "portal",
   };
   const holder = holders.createOrUpdateAccountHolder({

@@ -5,7 +5,7 @@
 import { isDiskFull } from "../../app/disk-full";
 import { logger } from "../../app/log";
 import { readDate, readPrice, readText } from "../../data-service/received-values";
-import { platform } from "../../platform/platform";
+import { isoNow } from "../../platform/now";
 import { BaseRepository } from "../../store/base-repository";
 
 /** A price as the service sends it. */
@@ -36,7 +36,7 @@ export class EquityPriceRepository extends BaseRepository {
    */
   upsertBatch(rows: readonly (EquityPriceRow | null)[]): StoredPrices {
     const counts = { inserted: 0, updated: 0, errored: 0, total: rows.length };
-    const now = new Date(platform().clock.now()).toISOString();
+    const now = isoNow();
     for (const row of rows) {
       try {
         counts[this.upsert(row ?? {}, now)]++;

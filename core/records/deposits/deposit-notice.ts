@@ -6,11 +6,11 @@ import {
 } from "../../../common/deposit-interest/stored-deposits";
 import { counted } from "../../../common/text";
 import type { AttentionNotice } from "../../notices/daily-updates";
-import { platform } from "../../platform/platform";
+import { now } from "../../platform/now";
 import { fixedDepositStore, recurringDepositStore } from "./deposit-kinds";
 
 export function depositsNotice(): AttentionNotice | null {
-  const moment = new Date(platform().clock.now());
+  const moment = now();
   const deposits = [...fixedDepositStore.list(), ...recurringDepositStore.list()].map(
     ({ deposit }) => deposit,
   );

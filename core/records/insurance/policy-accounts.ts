@@ -3,7 +3,7 @@ import { isPolicyExpired } from "../../../common/dues/policies";
 import { positiveAmount } from "../../../common/money";
 import type { VehicleLink } from "../../../common/records/household";
 import type { InsuranceBucket, PolicyEntry } from "../../../common/records/insurance";
-import { platform } from "../../platform/platform";
+import { now } from "../../platform/now";
 import { vehicleStore } from "../assets/asset-kinds";
 import { accountBuckets, decidingMember } from "../family/account-buckets";
 import { healthPolicyStore, lifePolicyStore, vehiclePolicyStore } from "./policy-kinds";
@@ -52,7 +52,7 @@ export interface PolicyCover {
 
 /** Expired policies and those without an amount are left out. */
 export function policyCovers(): PolicyCover[] {
-  const moment = new Date(platform().clock.now());
+  const moment = now();
   const stores = { life: lifePolicyStore, health: healthPolicyStore, vehicle: vehiclePolicyStore };
   return Object.entries(stores).flatMap(([kind, store]) =>
     store.list().flatMap(({ policy }) => {

@@ -5,11 +5,11 @@ import {
 } from "../../../common/dues/policies";
 import { counted } from "../../../common/text";
 import type { AttentionNotice } from "../../notices/daily-updates";
-import { platform } from "../../platform/platform";
+import { now } from "../../platform/now";
 import { healthPolicyStore, lifePolicyStore, vehiclePolicyStore } from "./policy-kinds";
 
 export function insuranceNotice(): AttentionNotice | null {
-  const moment = new Date(platform().clock.now());
+  const moment = now();
   const policies = [lifePolicyStore, healthPolicyStore, vehiclePolicyStore].flatMap((store) =>
     store.list().map(({ policy }) => policy),
   );

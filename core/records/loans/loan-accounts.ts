@@ -2,7 +2,7 @@
 import { isLoanActive, normalizeLoanType } from "../../../common/dues/loans";
 import { positiveAmount } from "../../../common/money";
 import type { LoanBucket, LoanType } from "../../../common/records/loans";
-import { platform } from "../../platform/platform";
+import { now } from "../../platform/now";
 import { accountBuckets, decidingMember } from "../family/account-buckets";
 import { loanStore } from "./loan-kind";
 
@@ -23,7 +23,7 @@ export interface OwedLoan {
 
 /** Closed loans and those without an amount are left out. */
 export function owedLoans(): OwedLoan[] {
-  const moment = new Date(platform().clock.now());
+  const moment = now();
   return loanStore.list().flatMap(({ loan }) => {
     const outstanding = positiveAmount(loan.current_outstanding);
     return outstanding !== null && isLoanActive(loan, moment)

@@ -9,7 +9,7 @@ import { logger } from "../../app/log";
 import { answering, failureOf, Refusal, refuse, sentenceOf } from "../../app/refusal";
 import type { RequestHandlers } from "../../app/requests";
 import type { EpfoScrapePayload } from "../../notices/captures";
-import { platform } from "../../platform/platform";
+import { isoNow } from "../../platform/now";
 import { portalAddress } from "../../platform/settings";
 import {
   createCredential,
@@ -161,7 +161,7 @@ function saveWithLogin(
       current_establishment_id: fields.current_establishment_id,
       date_of_joining: fields.date_of_joining,
       notes: fields.notes,
-      last_synced_at: new Date(platform().clock.now()).toISOString(),
+      last_synced_at: isoNow(),
       last_sync_type,
     });
     afterSave(id);

@@ -8,7 +8,7 @@ import type {
   RetirementEntry,
 } from "../../../common/records/retirement";
 import { answering, Refusal } from "../../app/refusal";
-import { platform } from "../../platform/platform";
+import { isoNow } from "../../platform/now";
 import { AccountStore, refuseNegative } from "./account-store";
 
 type Column<Row> = keyof Row & string;
@@ -145,7 +145,7 @@ function checked<Row>({ number, ...kind }: HandKept<Row>, fields: SentFields): S
     maturity_date,
     ...Object.fromEntries(amounts.map(([column, , amount]) => [column, amount ?? null])),
     notes: fields.notes || null,
-    last_synced_at: new Date(platform().clock.now()).toISOString(),
+    last_synced_at: isoNow(),
     last_sync_type: "manual",
   };
 }

@@ -7,7 +7,7 @@ import { BackgroundEvent } from "../../../common/events";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
-import { platform } from "../../platform/platform";
+import { isoNow } from "../../platform/now";
 import { DatabaseService } from "../../store/database";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
 import { sealOfFile } from "../cloud-image";
@@ -142,7 +142,7 @@ class DriveUpload {
   private readonly status = BackupStatusService.getInstance();
   private readonly rows = new BackupStatusRepository();
   private readonly knowledge = CloudKnowledge.getInstance();
-  private readonly startedAt = now();
+  private readonly startedAt = isoNow();
   private readonly result: EmailUploadResult;
   /** What the drive held before this run. */
   private vault: CloudVault | null = null;
@@ -509,8 +509,4 @@ function hasDocument(item: DocumentSyncItem): boolean {
   if (item.documentUuid) return true;
   logger.warn("CloudBackupService: A sync record without its document", item.documentId);
   return false;
-}
-
-function now(): string {
-  return new Date(platform().clock.now()).toISOString();
 }

@@ -10,6 +10,7 @@ import {
 } from "../../../common/cloud-objects";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
+import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { SecureWipeService } from "../../security/secure-memory";
 import { SessionManager } from "../../security/session";
@@ -236,7 +237,7 @@ export class DatabaseBackupService {
       databaseVersion: version,
       error: null,
       statusMessage: "Database backup created successfully.",
-      backupTimestamp: now(),
+      backupTimestamp: isoNow(),
     };
   }
 
@@ -315,7 +316,7 @@ export class DatabaseBackupService {
       platform: osName,
       arch: architecture,
       createdBy,
-      timestamp: now(),
+      timestamp: isoNow(),
       metadataId: EncryptionService.getInstance().generateUUID(),
       databaseFileId,
       databaseFilename: CLOUD_DATABASE_FILENAME,
@@ -368,8 +369,4 @@ function readAppVersion(): string {
   }
   if (!version) throw new Error("App version not found in configuration");
   return version;
-}
-
-function now(): string {
-  return new Date(platform().clock.now()).toISOString();
 }

@@ -6,6 +6,7 @@ import { BackgroundEvent } from "../../../common/events";
 import { isSignInFailure } from "../../../common/sign-in";
 import { logger } from "../../app/log";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { AppModeService } from "../app-mode";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
@@ -80,7 +81,7 @@ function showLapsedSignIn({ id, email, provider }: EmailAccountRecord, error: st
   const failure = { lastSyncStatus: "failure", lastSyncError: error } as const;
   new BackupStatusRepository().createOrUpdateStatus(id, failure);
   EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-    timestamp: new Date(platform().clock.now()).toISOString(),
+    timestamp: isoNow(),
     emailId: id,
     email,
     provider,

@@ -21,6 +21,7 @@ import { isSignInFailure } from "../../../common/sign-in";
 import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { staySignedInDuring } from "../../security/stay-signed-in";
@@ -134,7 +135,7 @@ export async function reconnectDrive(emailId: number): Promise<ReconnectResult> 
   if (!account.backup_enabled) return { success: false, error: NOT_IN_SERVICE };
 
   const { email, provider } = account;
-  const timestamp = new Date(platform().clock.now()).toISOString();
+  const timestamp = isoNow();
   const events = EventBroadcaster.getInstance();
   const status = BackupStatusService.getInstance();
   status.markEmailSyncing(emailId);
