@@ -2,3 +2,8 @@
 export function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
+
+/** The same for answers, which are never without a word. */
+export function messageOrUnknown(error: unknown): string {
+  return (error instanceof Error && error.message) || "Unknown error";
+}

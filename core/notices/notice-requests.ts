@@ -1,5 +1,6 @@
 /** What the window asks about notifications. */
 import { logger } from "../app/log";
+import { messageOrUnknown } from "../app/message-of";
 import type { Feature } from "../app/requests";
 import { NotificationService } from "./notifications";
 
@@ -20,7 +21,7 @@ export const notices: Feature = {
           return { success: true };
         } catch (error) {
           logger.error("Error marking notification as read:", error);
-          return { success: false, error: messageOf(error) };
+          return { success: false, error: messageOrUnknown(error) };
         }
       },
       clearNotifications() {
@@ -29,13 +30,9 @@ export const notices: Feature = {
           return { success: true };
         } catch (error) {
           logger.error("Error clearing notifications:", error);
-          return { success: false, error: messageOf(error) };
+          return { success: false, error: messageOrUnknown(error) };
         }
       },
     },
   },
 };
-
-function messageOf(error: unknown): string {
-  return (error instanceof Error && error.message) || "Unknown error";
-}

@@ -1,6 +1,7 @@
 /** Keeps requests of the window from failing: what went wrong goes to the log, and it gets an answer. */
 import { withoutPaths } from "../app/disk-paths";
 import { logger } from "../app/log";
+import { messageOrUnknown } from "../app/message-of";
 
 /** `otherwise` gets the failure's sentence, if it has one for people. */
 export async function answerOr<Answer>(
@@ -16,12 +17,8 @@ export async function answerOr<Answer>(
   }
 }
 
-export function messageOf(error: unknown): string {
-  return (error instanceof Error && error.message) || "Unknown error";
-}
-
 /** What the system itself says names paths of this disk, and isn't meant for people. */
 export function sentenceOf(error: unknown): string | undefined {
-  const message = messageOf(error);
+  const message = messageOrUnknown(error);
   return withoutPaths(message) === message ? message : undefined;
 }

@@ -2,10 +2,11 @@
 import type { CommandResult } from "../../common/records/results";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
+import { messageOrUnknown } from "../app/message-of";
 import type { Feature, RequestHandlers } from "../app/requests";
 import { reachSessionMoment } from "../notices/session-moments";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { answerOr, messageOf } from "./answering";
+import { answerOr } from "./answering";
 import { OnboardingService } from "./onboarding-service";
 import { readSignInRequest } from "./sign-in-request";
 
@@ -110,7 +111,7 @@ async function startFirstBackup(): Promise<void> {
     auditLog("ONBOARDING", {
       stage: "initial_backup",
       success: false,
-      error: messageOf(error),
+      error: messageOrUnknown(error),
     });
   }
 }

@@ -8,12 +8,13 @@ import { normalizeEmail } from "../../common/text";
 import { AnalyticsService } from "../app/analytics";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
+import { messageOrUnknown } from "../app/message-of";
 import { isOfLaterFormat, parseCloudMetadataBundle } from "../sync/backup/metadata-bundle";
 import { parseJson } from "../sync/cloud-vault";
 import { EmailRepository } from "../sync/google/email-accounts";
 import { EmailSignInService } from "../sync/google/email-sign-in";
 import { StorageProviderFactory } from "../sync/google/storage-providers";
-import { messageOf, sentenceOf } from "./answering";
+import { sentenceOf } from "./answering";
 import { KeyRingSetupService } from "./key-ring-setup";
 import { clearRestoreSession } from "./restore/restore-session";
 import { SecurityService } from "./security-service";
@@ -57,7 +58,7 @@ export class OnboardingService {
     } catch (error) {
       logger.error("Error setting up master password:", error);
       AnalyticsService.getInstance().track("onboarding_create_password_failed", {
-        error: messageOf(error),
+        error: messageOrUnknown(error),
       });
       auditLog("ONBOARDING", { stage, success: false, reason: "setup_failed" });
       // Nobody will sign in to a vault that isn't noted as set up, and it would block the next try.

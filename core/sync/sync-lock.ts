@@ -6,6 +6,7 @@ import { BackgroundEvent } from "../../common/events";
 import type { GateStatus } from "../../common/records/app-mode";
 import { isSignInFailure } from "../../common/sign-in";
 import { logger } from "../app/log";
+import { messageOrUnknown } from "../app/message-of";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
@@ -138,7 +139,7 @@ export class SyncLockService {
       return await withDrive(account, (drive) => this.claimOver(drive, claim, force === true));
     } catch (error) {
       logger.error("SyncLockService: acquire failed", error);
-      const message = messageOf(error);
+      const message = messageOrUnknown(error);
       const refusal = isRefusal(error) && { refusal: message };
       if (!this.isOld(claim)) this.report({ ok: false, state: "blocked", ...refusal });
       return { outcome: "error", error: message };
@@ -267,7 +268,7 @@ export class SyncLockService {
       return { success: true };
     } catch (error) {
       logger.error("SyncLockService: release failed", error);
-      return { success: false, error: messageOf(error) };
+      return { success: false, error: messageOrUnknown(error) };
     }
   }
 
@@ -361,7 +362,7 @@ function ownIdentityBeside(record: SyncLockRecord | null): SyncDeviceIdentity {
 /** Google has answered, and the user can do something about it: sign in again, free some space. */
 function isRefusal(error: unknown): boolean {
   const isAnswer = error instanceof GoogleError && error.status !== undefined;
-  return isAnswer || isSignInFailure(messageOf(error));
+  return isAnswer || isSignInFailure(messageOrUnknown(error));
 }
 
 /** It is part of the primary drive's status, which the window now reads anew. */
@@ -377,8 +378,4 @@ function announceRefusal(error?: string): void {
     success: !error,
     ...(error && { error }),
   });
-}
-
-function messageOf(error: unknown): string {
-  return (error instanceof Error && error.message) || "Unknown error";
 }

@@ -4,6 +4,7 @@ import type { DiscoveredVault, DiscoverVaultsResult } from "../../../common/reco
 import { normalizeEmail } from "../../../common/text";
 import { AnalyticsService } from "../../app/analytics";
 import { auditLog, logger } from "../../app/log";
+import { messageOrUnknown } from "../../app/message-of";
 import {
   type CloudMetadataBundle,
   isOfLaterFormat,
@@ -16,7 +17,6 @@ import {
   parseJson,
 } from "../../sync/cloud-vault";
 import { within } from "../../sync/waiting";
-import { messageOf } from "../answering";
 import { getRestoreSession, withAccountsDrive } from "./restore-session";
 
 export interface FoundVault {
@@ -93,7 +93,7 @@ export async function discoverVaults(): Promise<DiscoverVaultsResult> {
   } catch (error) {
     if (!(error instanceof Overtaken)) logger.error("Restore: the search failed", error);
     const isOutdated = error instanceof ApplicationOutdated;
-    return giveUp(isOutdated ? "app_outdated" : "drive_error", messageOf(error));
+    return giveUp(isOutdated ? "app_outdated" : "drive_error", messageOrUnknown(error));
   }
 }
 

@@ -3,13 +3,13 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import type { RestoreUnlockResult } from "../../../common/records/onboarding";
 import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
 import { auditLog, logger } from "../../app/log";
+import { messageOrUnknown } from "../../app/message-of";
 import { isAskingPageGone } from "../../app/requests";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import type { CloudMetadataBundle } from "../../sync/backup/metadata-bundle";
 import { downloadIfThere, findBoard, type OpenDrive } from "../../sync/cloud-vault";
 import { within } from "../../sync/waiting";
-import { messageOf } from "../answering";
 import { SecureWipeService } from "../secure-memory";
 import { keyOfTypedPassword } from "../typed-password";
 import { isVaultInUse } from "../unfinished-vault";
@@ -63,7 +63,7 @@ export async function unlockWithMasterPassword(password: string): Promise<Restor
     if (reason === "wrongPassword") logger.info("Restore: the password doesn't open the vault");
     else logger.error("Restore: the vault was not unlocked", reason, error);
     audit({ success: false, reason });
-    const isFull = reason === "failed" && (messageOf(error) === DISK_FULL || hasNoRoom());
+    const isFull = reason === "failed" && (messageOrUnknown(error) === DISK_FULL || hasNoRoom());
     return { success: false, reason, error: isFull ? DISK_FULL : SENTENCES[reason] };
   } finally {
     hasEnded = true;

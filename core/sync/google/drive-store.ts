@@ -7,6 +7,7 @@ import { basename } from "node:path";
 import type { DriveFile, StorageQuota } from "../../../common/records/backup";
 import { AnalyticsService } from "../../app/analytics";
 import { logger } from "../../app/log";
+import { messageOrUnknown } from "../../app/message-of";
 import { nameInLog } from "../../app/name-in-log";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
@@ -463,6 +464,6 @@ const failure = (error: string): DriveFailure => ({ success: false, error });
 
 function failureOf(error: unknown): DriveFailure {
   const status = statusOf(error);
-  const message = (error instanceof Error && error.message) || "Unknown error";
+  const message = messageOrUnknown(error);
   return { ...failure(message), ...(status !== undefined && { status }) };
 }
