@@ -1,13 +1,10 @@
 /** From a card of holdings to its folio, what it has brought in, and whose it is. */
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FundBucket } from "../common/records/funds";
 import { smallStatement } from "../standins/statements/small-statement";
-import type { SampleStatement } from "../standins/statements/statement";
-import { drawStatement } from "../standins/statements/statement-pdf";
 import { launch, type RunningApp } from "./app";
+import { importStatement } from "./statements";
 
 let app: RunningApp;
 let page: Page;
@@ -16,18 +13,12 @@ let folioId: number;
 beforeAll(async () => {
   app = await launch({ vault: "new", today: "2024-04-10" });
   page = app.page;
-  await importStatement(smallStatement());
+  await importStatement(app, smallStatement());
   const [account] = await app.call<FundBucket[]>("mutualFunds.getAccountsSummary");
   folioId = account!.folioIds[0]!;
   await openCards();
 });
 afterAll(() => app?.close());
-
-async function importStatement(statement: SampleStatement) {
-  const path = join(app.dataFolder, "statement.pdf");
-  writeFileSync(path, await drawStatement(statement, "x1"));
-  await app.call("file.processStatement", await app.pick(path), "x1");
-}
 
 async function openCards() {
   await app.open("/assets/mutual-funds");
@@ -103,7 +94,10 @@ test("the page learns of a new owner, however soon the dialog closes", async () 
   await app.call("family.createProfile", { name: "Ravi Rao" });
   await app.call("mutualFunds.unlinkFolio", folioId);
   const { folios, ...statement } = smallStatement();
-  await importStatement({ ...statement, folios: [{ ...folios[0]!, folioNumber: "7654321/98" }] });
+  await importStatement(app, {
+    ...statement,
+    folios: [{ ...folios[0]!, folioNumber: "7654321/98" }],
+  });
   await openCards();
   await page.getByRole("link", { name: "Link folios →" }).press("Enter");
   const pick = async () => {

@@ -1,14 +1,11 @@
 /** The analytics pages of one small folio, and whatever fails or comes late there. */
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FundBucket, InvestmentHistory } from "../common/records/funds";
 import { SCHEMES } from "../standins/data-service/catalogue";
 import { smallStatement } from "../standins/statements/small-statement";
-import type { SampleStatement } from "../standins/statements/statement";
-import { drawStatement } from "../standins/statements/statement-pdf";
 import { launch, type RunningApp } from "./app";
+import { importStatement } from "./statements";
 
 const ANALYTICS = "/assets/mutual-funds/analytics";
 
@@ -19,18 +16,12 @@ beforeAll(async () => {
   app = await launch({ vault: "new", today: "2024-04-10" });
   page = app.page;
   const statement = smallStatement();
-  await importStatement(statement);
+  await importStatement(app, statement);
   const scheme = { isin: statement.folios[0]!.isin, nav: 22, nav_date: "2024-04-05" };
   app.world.dataService.addScheme({ ...SCHEMES[0]!, ...scheme });
   await app.call("mutualFunds.updateAllNavs");
 });
 afterAll(() => app?.close());
-
-async function importStatement(statement: SampleStatement) {
-  const path = join(app.dataFolder, "statement.pdf");
-  writeFileSync(path, await drawStatement(statement, "x1"));
-  await app.call("file.processStatement", await app.pick(path), "x1");
-}
 
 const text = (words: string | RegExp) => page.getByText(words, { exact: true });
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
@@ -229,7 +220,7 @@ test("the selection of the fund page is taken over, as far as it still holds", a
   ] as const) {
     const folio = { ...statement.folios[0]!, investorName: name, pan, folioNumber };
     const investor = { ...statement.investor, name };
-    await importStatement({ ...statement, investor, folios: [folio] });
+    await importStatement(app, { ...statement, investor, folios: [folio] });
   }
   await app.open("/assets/mutual-funds");
   await button("Family Accounts (3/3)").click();

@@ -1,12 +1,10 @@
 /** The mutual funds page of a family: its figures, whatever comes late or fails, and its charts. */
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FundBucket, MutualFundPortfolioSummary } from "../common/records/funds";
 import { smallStatement } from "../standins/statements/small-statement";
-import { drawStatement } from "../standins/statements/statement-pdf";
 import { launch, type RunningApp } from "./app";
+import { importStatement } from "./statements";
 
 let app: RunningApp;
 let page: Page;
@@ -145,9 +143,7 @@ test("folios that can't be worked out are missed, not taken for nothing", async 
 test("an import that the page was loaded anew over still shows", async () => {
   await open();
   await heading("Family Accounts (5)").waitFor();
-  const statement = join(app.dataFolder, "statement.pdf");
-  writeFileSync(statement, await drawStatement(smallStatement(), "x1"));
   // Nothing on the page knows of it.
-  await app.call("file.processStatement", await app.pick(statement), "x1");
+  await importStatement(app, smallStatement());
   await heading("Family Accounts (6)").waitFor();
 });

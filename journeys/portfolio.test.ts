@@ -1,12 +1,10 @@
 /** From an imported statement to every figure that the screens ask for, through the real bridge. */
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FundBucket } from "../common/records/funds";
 import { SCHEMES } from "../standins/data-service/catalogue";
 import { smallStatement } from "../standins/statements/small-statement";
-import { drawStatement } from "../standins/statements/statement-pdf";
 import { launch, type RunningApp } from "./app";
+import { importStatement } from "./statements";
 
 const ISIN = smallStatement().folios[0]!.isin;
 
@@ -18,11 +16,7 @@ const ask = (request: string, ...args: unknown[]) => app.call(`mutualFunds.${req
 
 beforeAll(async () => {
   app = await launch({ vault: "new", today: "2024-04-10" });
-  const statement = join(app.dataFolder, "statement.pdf");
-  writeFileSync(statement, await drawStatement(smallStatement(), "x1"));
-  expect(await app.call("file.processStatement", await app.pick(statement), "x1")).toMatchObject({
-    success: true,
-  });
+  await importStatement(app, smallStatement());
   const nav = { nav: 22, nav_date: "2024-04-05", prev_nav: 21.5, prev_nav_date: "2024-04-04" };
   app.world.dataService.addScheme({ ...SCHEMES[0]!, isin: ISIN, ...nav });
   expect(await ask("updateAllNavs")).toMatchObject({ success: true });

@@ -1,10 +1,8 @@
 /** How soon another view of the mutual funds page is drawn, against the bare request behind it. */
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { launch } from "../../journeys/app";
+import { importStatement } from "../../journeys/statements";
 import { wideStatement } from "../../standins/statements/small-statement";
-import { drawStatement } from "../../standins/statements/statement-pdf";
 import { type Measurement, median } from "../measurement";
 import { changeView } from "../view-change";
 
@@ -15,15 +13,7 @@ const ROUNDS = 7;
 export async function measure(): Promise<Measurement[]> {
   const app = await launch({ vault: "new" });
   try {
-    const path = join(app.dataFolder, "statement.pdf");
-    writeFileSync(path, await drawStatement(wideStatement(SCHEMES, TRANSACTIONS), "x1"));
-    const answer = await app.call<{ success: boolean }>(
-      "file.processStatement",
-      await app.pick(path),
-      "x1",
-    );
-    if (!answer.success)
-      throw new Error(`The statement wasn't imported: ${JSON.stringify(answer)}`);
+    await importStatement(app, wideStatement(SCHEMES, TRANSACTIONS));
     await app.open("/assets/mutual-funds");
     await app.page.getByRole("heading", { name: "Family Accounts (1)" }).waitFor();
     const measurements = [await compareViews(app.page, "chart")];

@@ -1,9 +1,7 @@
 /** How soon the first page of very many transactions is drawn, against that of few, in every order. */
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
-import { launch, type RunningApp } from "../../journeys/app";
+import { launch } from "../../journeys/app";
+import { importStatement } from "../../journeys/statements";
 import { wideStatement } from "../../standins/statements/small-statement";
-import { drawStatement } from "../../standins/statements/statement-pdf";
 import { type Measurement, median } from "../measurement";
 
 const SCHEMES = 100;
@@ -25,21 +23,13 @@ export async function measure(): Promise<Measurement[]> {
 async function timesOf(transactionCount: number): Promise<Record<string, number[]>> {
   const app = await launch({ vault: "new" });
   try {
-    await importStatement(app, transactionCount);
+    await importStatement(app, wideStatement(SCHEMES, transactionCount));
     await app.open("/assets/mutual-funds/analytics/recent-transactions");
     await app.page.getByText(`${transactionCount.toLocaleString("en")} transactions`).waitFor();
     return await app.page.evaluate(sortByAll, ROUNDS);
   } finally {
     await app.close();
   }
-}
-
-async function importStatement(app: RunningApp, transactionCount: number): Promise<void> {
-  const path = join(app.dataFolder, "statement.pdf");
-  writeFileSync(path, await drawStatement(wideStatement(SCHEMES, transactionCount), "x1"));
-  const file = await app.pick(path);
-  const answer = await app.call<{ success: boolean }>("file.processStatement", file, "x1");
-  if (!answer.success) throw new Error(`The statement wasn't imported: ${JSON.stringify(answer)}`);
 }
 
 /** From each click to the moment at which the new page has been painted. */
