@@ -31,7 +31,7 @@ export interface GateStatus<Gate extends GateName = GateName> {
   holderDeviceName?: string;
   /** Nobody holds the edit lock, so it is about to be taken; only on `syncLock`. */
   isFree?: boolean;
-  /** Google doesn't let it be taken, and says why in the drive's own sentence; only on `syncLock`. */
+  /** What stands in the way, in a sentence of its own: Google's, or that the disk is full. */
   refusal?: string;
   /** The device that changed the master password; only on `dataUpToDate`. */
   sourceDeviceName?: string;

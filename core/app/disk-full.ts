@@ -27,3 +27,8 @@ export function hasNoRoom(): boolean {
     return false;
   }
 }
+
+/** For a gate of the application's mode: no connection and no support can help then. */
+export function refusalOfDisk(error: unknown): { refusal?: string } {
+  return isDiskFull(error) || hasNoRoom() ? { refusal: DISK_FULL } : {};
+}

@@ -3,6 +3,7 @@
  * build has changed. Runs only once this computer holds the lock and has the latest data.
  */
 import type { GateStatus } from "../../common/records/app-mode";
+import { refusalOfDisk } from "../app/disk-full";
 import { logger } from "../app/log";
 import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
@@ -31,7 +32,7 @@ export class SchemaCompatibilityService {
       database.applySchemaAndMigrations();
     } catch (error) {
       logger.error("SchemaCompatibilityService: the schema can't be applied", error);
-      return this.reportFailed();
+      return this.report({ ok: false, state: "failed", ...refusalOfDisk(error) });
     }
     const reached = database.getDbSchemaVersion();
     if (reached !== wanted) {

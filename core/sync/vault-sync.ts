@@ -5,6 +5,7 @@
 import type { GateStatus } from "../../common/records/app-mode";
 import type { RegisteredDevice } from "../../common/records/devices";
 import { ConfigService } from "../app/config";
+import { refusalOfDisk } from "../app/disk-full";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { isoNow } from "../platform/now";
@@ -139,7 +140,8 @@ export class VaultSyncService {
     } catch (error) {
       this.clearPendingPasswordRotation();
       const trouble = troubleOf(error);
-      report({ ok: false, state: trouble.reason === "appOutdated" ? "appOutdated" : "failed" });
+      if (trouble.reason === "appOutdated") report({ ok: false, state: "appOutdated" });
+      else report({ ok: false, state: "failed", ...refusalOfDisk(error) });
       return trouble;
     } finally {
       wipeKeys(keys);

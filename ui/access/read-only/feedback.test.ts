@@ -123,6 +123,13 @@ describe("what the title bar and the dialog say", () => {
       "appOutdated",
     ],
     ["update failed", { ...dataFresh, schemaCompatible: ["failed"] }, null, "failed", "failed"],
+    [
+      "no room for the update",
+      { ...dataFresh, schemaCompatible: ["failed", { refusal: "Full." }] },
+      null,
+      "refused",
+      "refused",
+    ],
   ])("%s", (_, reports, label, pill, dialog) => {
     const snapshot = snapshotOf(reports);
     expect(connectingPresentationFor(snapshot)?.label ?? null).toBe(label);

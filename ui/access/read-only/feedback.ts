@@ -140,7 +140,7 @@ function feedback(kind: ReadOnlyKind, deviceName?: string): ReadOnlyFeedback {
   return emphasisName ? { ...words, body: "", emphasisName } : words;
 }
 
-/** Google has answered, so the connection isn't to blame: its reason stands there as it is. */
+/** The connection isn't to blame: the reason stands there as it is. */
 function refusedFeedback(reason: string): ReadOnlyFeedback {
   const words = { ...feedback("refused"), body: driveFailureText(reason) };
   return isSignInFailure(reason) ? { ...words, action: "reconnect" } : words;
@@ -174,11 +174,12 @@ export function feedbackPresentationFor(snapshot: AppModeSnapshot): ReadOnlyFeed
   const { gates, primaryBlockingGate } = snapshot;
   // Such an application gives the edit lock back; that isn't what keeps it from editing.
   if (isAppOutdated(snapshot)) return feedback("appOutdated");
+  const { refusal } = (primaryBlockingGate && gates[primaryBlockingGate]) ?? {};
+  if (refusal && isSettledReadOnly(snapshot)) return refusedFeedback(refusal);
   if (primaryBlockingGate === "dataUpToDate") return dataUpToDateFeedbackFor(gates.dataUpToDate);
   if (primaryBlockingGate === "schemaCompatible") return schemaFeedbackFor(gates.schemaCompatible);
   const lock = primaryBlockingGate && gates.syncLock;
   if (!lock || isGateAtWork(snapshot, "syncLock")) return feedback("acquiring");
-  if (lock.refusal) return refusedFeedback(lock.refusal);
   return lock.holderDeviceName?.trim()
     ? feedback("locked", lock.holderDeviceName)
     : feedback("offline");
