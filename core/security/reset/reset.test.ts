@@ -1,6 +1,9 @@
-/** A forgotten master password, with the real keys, device program and drives, and what goes wrong on the way. */
+/** A forgotten master password, with a real key ring, device program and drives, and what goes wrong on the way. */
 import { randomBytes } from "node:crypto";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { cpSync, mkdtempSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import {
   CLOUD_DATABASE_FILENAME,
   CLOUD_METADATA_FILENAME,
@@ -25,7 +28,7 @@ import { HardwareKeyService } from "../hardware-key";
 import { OSKeystoreService } from "../key-ring-store";
 import { OnboardingService } from "../onboarding-service";
 import { SecurityService } from "../security-service";
-import { useTestComputer } from "../test-computer";
+import { useQuickPasswordKeys, useTestComputer } from "../test-computer";
 import { getRecoverySession } from "./recovery-session";
 import { passwordReset } from "./reset-requests";
 
@@ -42,11 +45,15 @@ const tasks = BackgroundTaskManager.getInstance();
 let google: GoogleDouble;
 let computer: TestPlatform;
 
-beforeEach(async () => {
+let vault: string;
+let drives: Buffer;
+
+/** Signed out, with a vault that two drives have. */
+beforeAll(async () => {
+  useQuickPasswordKeys();
   google = await startGoogleDouble();
-  for (const [name, value] of Object.entries(google.settings())) vi.stubEnv(name, value);
-  passwordReset.start();
-  computer = useTestComputer();
+  Object.assign(process.env, google.settings());
+  vault = useTestComputer().application.folders.userData;
   expect(await OnboardingService.getInstance().setupMasterPassword(OLD)).toBe(true);
   const emails = new EmailRepository();
   emails.createMasterEmail(ASHA, "Asha Sharma", "gmail");
@@ -61,7 +68,17 @@ beforeEach(async () => {
   expect(await tasks.ensureAppModeReady()).toBe(true);
   await tasks.runBackupSync();
   await security.logout();
-  google.forgetRequests();
+  drives = google.remember();
+  await google.close();
+});
+
+beforeEach(async () => {
+  google = await startGoogleDouble({ copyOf: drives });
+  for (const [name, value] of Object.entries(google.settings())) vi.stubEnv(name, value);
+  passwordReset.start();
+  const folder = mkdtempSync(join(tmpdir(), "zelvanti-reset-"));
+  cpSync(vault, folder, { recursive: true });
+  computer = useTestComputer({ folder });
 });
 
 afterEach(async () => {
