@@ -10,7 +10,7 @@ import { EncryptionService } from "../store/encryption";
 import { OSKeystoreService } from "./key-ring-store";
 import { OnboardingService } from "./onboarding-service";
 import { SecurityService } from "./security-service";
-import { useTestComputer } from "./test-computer";
+import { useQuickPasswordKeys, useTestComputer } from "./test-computer";
 
 const OLD = "Correct-Horse-9";
 const NEW = "Battery-Staple-7";
@@ -22,6 +22,7 @@ let vault: string;
 let cloud: { password: string; cloudSalt: string; cloudEbkBase64: string };
 
 beforeAll(async () => {
+  useQuickPasswordKeys();
   vault = useTestComputer().application.folders.userData;
   await OnboardingService.getInstance().setupMasterPassword(OLD);
   const cloudSalt = encryption.generateSalt();
