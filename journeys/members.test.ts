@@ -1,5 +1,5 @@
 /** The family: who belongs to it, with the documents and contacts that somebody may need in a hurry. */
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FamilyProfile } from "../common/records/family";
 import { launch, type RunningApp } from "./app";
@@ -33,6 +33,14 @@ async function addMember(name: string) {
   await button("Add Member").first().click();
   await page.getByLabel("Full name").fill(name);
   await button("Add").click();
+}
+
+/** As the second click of a double one: what lies there may have come by the first. */
+async function clickAgain(place?: Locator) {
+  const box = await place?.boundingBox();
+  if (box) await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2);
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
 }
 
 async function addDocument(kind: string, number: string) {
@@ -94,10 +102,7 @@ test("a double click on a member opens nothing on the member's page", async () =
   });
   const card = page.getByRole("button", { name: /Asha Rao/ });
   await card.click();
-  const { x, y, width, height } = (await button("Add Passport").boundingBox())!;
-  await page.mouse.move(x + width / 2, y + height / 2);
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
+  await clickAgain(button("Add Passport"));
   // An answer of the core comes after whatever the click has opened.
   await app.call("family.listProfiles");
   expect(await dialog().count()).toBe(0);
@@ -182,8 +187,7 @@ test("a double click takes away one contact", async () => {
   await button("Edit phones").click();
   await button("Delete phone").first().click();
   await text("9800000001").waitFor({ state: "detached" });
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
+  await clickAgain();
   const left = await app.call<{ phones: { phone: string }[] }>("family.getProfileContacts", ravi);
   expect(left.phones.map(({ phone }) => phone)).toEqual(["9800000002"]);
 });
@@ -223,12 +227,7 @@ test("a double click on a menu answers no question", async () => {
   await tile("PAN").hover();
   await tile("PAN").getByRole("button", { name: "More actions" }).click();
   await page.getByRole("menuitem", { name: "Delete" }).click();
-  const { x, y, width, height } = (await dialog()
-    .getByRole("button", { name: "Delete" })
-    .boundingBox())!;
-  await page.mouse.move(x + width / 2, y + height / 2);
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
+  await clickAgain(dialog().getByRole("button", { name: "Delete" }));
   expect(await app.call("family.getProfileIdentity", asha)).toHaveProperty("pan");
   await button("Cancel").click();
 });

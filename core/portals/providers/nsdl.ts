@@ -3,12 +3,11 @@
  * is led first to the e-mail address and then to the holdings. Each step is tried again with every frame
  * that loads, so their order doesn't matter.
  */
-import { AnalyticsService } from "../../app/analytics";
 import { logger } from "../../app/log";
-import { VantrelApiClient } from "../../data-service/api-client";
 import { firstNumberIn } from "../../notices/captured-values";
 import type { CapturedHolding, NsdlCapturePayload, PortalLogin } from "../../notices/captures";
 import type { PortalFrame } from "../../platform/platform";
+import { resolveDpName } from "./participant-name";
 import type { PortalCapture, PortalCredentials, PortalProviderConfig, Visit } from "./provider";
 
 const E_MAIL_SCREEN = "2525";
@@ -174,39 +173,6 @@ class NsdlPortalSession implements PortalCapture {
     });
     visit.close();
   }
-}
-
-/** The depository's own pages name the participant by a number only. Empty when nobody knows its name. */
-async function resolveDpName(dpId: string): Promise<string> {
-  let reason = "empty";
-  try {
-    const client = VantrelApiClient.getInstance();
-    const path = `/api/v1/demat/nsdl/dp-details/${encodeURIComponent(dpId)}`;
-    const answer = await client.get<{ dp_name?: string }>(path, { longestMs: 10_000 });
-    const name = answer?.dp_name?.trim();
-    if (name) return name;
-  } catch (error) {
-    reason = classifyDpNameResolveError(error as Error);
-  }
-  logger.warn("NSDL capture: the participant's name is not known", { reason });
-  AnalyticsService.getInstance().track("stocks_nsdl_dp_name_resolve_failed", {
-    reason,
-    dp_id: dpId,
-  });
-  return "";
-}
-
-export function classifyDpNameResolveError({
-  name,
-  message,
-  status,
-}: Pick<Error, "name" | "message"> & { status?: number }): string {
-  if (status === 404) return "not_found";
-  if (status === 401 || status === 403) return "auth";
-  if (name === "HttpNetworkError" || /network|timeout|ECONN|ENOTFOUND/i.test(message))
-    return "network";
-  if (/not found/i.test(message)) return "not_found";
-  return /not authenticated/i.test(message) ? "auth" : "unknown";
 }
 
 /** Null when the page may hold some that can't be read: an empty list would delete what is stored. */

@@ -1,7 +1,8 @@
 /** What is made of the texts on the portals' pages. */
 import { describe, expect, test } from "vitest";
 import { figuresOf, missingIn } from "./epfo";
-import { classifyDpNameResolveError, holdingsIn } from "./nsdl";
+import { holdingsIn } from "./nsdl";
+import { classifyDpNameResolveError } from "./participant-name";
 
 describe("NSDL", () => {
   const row = {
