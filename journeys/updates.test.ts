@@ -2,6 +2,8 @@
 import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { smallStatement } from "../standins/statements/small-statement";
+import { drawStatement } from "../standins/statements/statement-pdf";
 import { takeInstalledVersion } from "../standins/updates/installed";
 import { launch, type RunningApp } from "./app";
 import { MASTER_PASSWORD, OWNER } from "./prepared-vaults";
@@ -147,4 +149,18 @@ test("a package that has gone closes nothing, and comes again", async () => {
   await expect.poll(() => fetched("1.6.1")).toBe(2);
   await ready("1.6.1").waitFor();
   expect(await app.call("security.checkAuth")).toBe(true);
+});
+
+test("what is on its way into the vault arrives before a new version takes over", async () => {
+  const statement = join(app.dataFolder, "statement.pdf");
+  writeFileSync(statement, await drawStatement(smallStatement()));
+  const answerPrices = app.world.dataService.hold("/api/v1/schemes");
+  void app.call("file.processStatement", await app.pick(statement), "").catch(() => {});
+  await restartNow();
+  await app.page.getByRole("dialog", { name: "Signing out" }).waitFor();
+  answerPrices();
+  await updated();
+  await signIn();
+  const { data } = await app.call<{ data: object[] }>("mutualFunds.getFolioGroupsForDelete");
+  expect(data).toHaveLength(1);
 });

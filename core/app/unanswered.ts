@@ -1,4 +1,4 @@
-/** Knows whether the window still waits for answers. */
+/** Knows whether the window still waits for answers, or for what a portal's window has read. */
 import { platform } from "../platform/platform";
 
 const STEP_MS = 10;
@@ -17,8 +17,11 @@ export async function untilAnswered<Answer>(serve: () => Promise<Answer>): Promi
   }
 }
 
-/** Resolves once no request has been running for `quietMs`, and after `limitMs` in any case. */
-export async function requestsEnded(quietMs: number, limitMs: number): Promise<void> {
+/**
+ * Resolves once no request has been running for `quietMs`, and after `limitMs` in any case. Whoever
+ * waits in a request of its own counts as one of `waiting`.
+ */
+export async function requestsEnded(quietMs: number, limitMs: number, waiting = 0): Promise<void> {
   const { clock } = platform();
   const limit = clock.now() + limitMs;
   let quiet = 0;
@@ -26,6 +29,6 @@ export async function requestsEnded(quietMs: number, limitMs: number): Promise<v
   while (quiet < quietMs && clock.now() < limit) {
     const before = begun;
     await clock.sleep(STEP_MS);
-    quiet = running === 0 && begun === before ? quiet + STEP_MS : 0;
+    quiet = running <= waiting && begun === before ? quiet + STEP_MS : 0;
   }
 }

@@ -2,9 +2,14 @@
 import type { CommandResult, Failure } from "../../common/records/results";
 import type { UpdateRequests } from "../../common/records/updates";
 import type { Feature, RequestHandlers } from "../app/requests";
+import { requestsEnded } from "../app/unanswered";
 import { platform } from "../platform/platform";
 import { answerOr } from "../security/answering";
 import { AutoUpdateService } from "./auto-update-service";
+
+/** A statement or a scan may be on its way into the vault, which closes for the installer. */
+const LAST_REQUESTS_QUIET_MS = 100;
+const LAST_REQUESTS_LIMIT_MS = 10_000;
 
 const service = () => AutoUpdateService.getInstance();
 const failure = (error = "Unknown error"): Failure => ({ success: false, error });
@@ -26,6 +31,8 @@ const updateRequests: RequestHandlers<"update"> = {
   install: () =>
     answerOr<CommandResult>(
       async () => {
+        if (service().getUpdateStatus().downloaded)
+          await requestsEnded(LAST_REQUESTS_QUIET_MS, LAST_REQUESTS_LIMIT_MS, 1);
         await service().installUpdate();
         return { success: true };
       },

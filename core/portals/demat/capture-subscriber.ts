@@ -2,6 +2,7 @@
 import type { PortalDataReadyOutcome } from "../../../common/records/portals";
 import { logger } from "../../app/log";
 import { sentenceOf } from "../../app/refusal";
+import { untilAnswered } from "../../app/unanswered";
 import type { CdslCapturePayload } from "../../notices/captures";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { staySignedInDuring } from "../../security/stay-signed-in";
@@ -19,12 +20,13 @@ const REFUSED: PortalDataReadyOutcome = { outcome: "save_failed", error: "" };
 export function subscribeToCaptures(): void {
   const events = EventBroadcaster.getInstance();
   events.on("cdsl-payload-ready", async (payload) =>
-    events.broadcast("cdsl-data-ready", await receive(CDSL, payload)),
+    events.broadcast("cdsl-data-ready", await untilAnswered(() => receive(CDSL, payload))),
   );
   events.on("nsdl-payload-ready", async (payload) => {
     // One account, whose details stand beside the login.
     const boids = [payload] as Payload["boids"];
-    events.broadcast("nsdl-data-ready", await receive(NSDL, { ...payload, boids }));
+    const received = untilAnswered(() => receive(NSDL, { ...payload, boids }));
+    events.broadcast("nsdl-data-ready", await received);
   });
 }
 
