@@ -2,7 +2,7 @@
 import type { CdslCapturePayload } from "../../core/notices/captures";
 import { escapeHtml } from "../html";
 import { cdslCapture } from "./captures";
-import { CDSL_INVESTORS } from "./people";
+import { CDSL_INVESTORS, investorBy } from "./people";
 import { LOGIN_HINT, page, type Site, type SiteAnswer, type Visit, WRONG } from "./site";
 
 const ROOT = "/myeasitoken";
@@ -40,7 +40,7 @@ export class CdslSite implements Site {
     }
     if (!visitor.signedIn) return { to: this.loginPath };
 
-    const seen = this.seenBy(visitor.user);
+    const seen = investorBy(visitor.user, CDSL_INVESTORS) ?? this.shows;
     const account =
       seen.boids.find(({ dpDetails }) => dpDetails.boid === visitor.boid) ?? seen.boids[0];
     const name = seen.userProfile?.username ?? "";
@@ -54,14 +54,6 @@ export class CdslSite implements Site {
     if (place !== "/bo/getaccountdetails") return null;
     const listed = account?.holdingDetails?.portfoliodetail ?? [];
     return { json: { portfoliodetail: listed.slice(0, Number(query.get("length"))) } };
-  }
-
-  private seenBy(user: string): CdslCapturePayload {
-    const wanted = user.toLowerCase();
-    const known = CDSL_INVESTORS.find(
-      ({ credentials }) => credentials?.loginId.toLowerCase() === wanted,
-    );
-    return known ?? this.shows;
   }
 
   private home(

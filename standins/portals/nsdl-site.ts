@@ -2,7 +2,7 @@
 import type { CapturedHolding, NsdlCapturePayload } from "../../core/notices/captures";
 import { escapeHtml } from "../html";
 import { nsdlCapture } from "./captures";
-import { NSDL_INVESTORS } from "./people";
+import { investorBy, NSDL_INVESTORS } from "./people";
 import { LOGIN_HINT, page, type Site, type SiteAnswer, type Visit, WRONG } from "./site";
 
 const ROOT = "/SecureWeb";
@@ -31,7 +31,7 @@ export class NsdlSite implements Site {
     if (visitor.user === undefined) return { to: this.loginPath };
     if (place === "/twofactorotp.do") return form.get("otp") === WRONG ? otpPage() : FRAMES;
 
-    const seen = this.seenBy(visitor.user);
+    const seen = investorBy(visitor.user, NSDL_INVESTORS) ?? this.shows;
     if (place === "/session.jsp") return identityPage(seen);
     if (place === "/invsotlinks.html") return MENU;
     if (place !== "/accesscontroller.do") return null;
@@ -41,14 +41,6 @@ export class NsdlSite implements Site {
         `<label>E-mail <input name="emailid" value="${escapeHtml(seen.userProfile?.email ?? "")}"></label>`,
       );
     return query.get("SCREEN") === HOLDINGS ? this.holdingsPage(seen) : page("Welcome", "Welcome");
-  }
-
-  private seenBy(user: string): NsdlCapturePayload {
-    const wanted = user.toLowerCase();
-    const known = NSDL_INVESTORS.find(
-      ({ credentials }) => credentials?.loginId.toLowerCase() === wanted,
-    );
-    return known ?? this.shows;
   }
 
   private holdingsPage({ holdingDetails }: NsdlCapturePayload): string {

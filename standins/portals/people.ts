@@ -3,6 +3,7 @@ import type {
   CdslCapturePayload,
   EpfoScrapePayload,
   NsdlCapturePayload,
+  PortalLogin,
 } from "../../core/notices/captures";
 import { cdslCapture, nsdlCapture } from "./captures";
 
@@ -82,6 +83,15 @@ const FIRM = nsdlCapture(
 
 export const CDSL_INVESTORS: readonly CdslCapturePayload[] = [ASHA, VIKRAM];
 export const NSDL_INVESTORS: readonly NsdlCapturePayload[] = [SAVITRI, FIRM];
+
+/** Portals don't mind the letter case of a user name. */
+export function investorBy<Investor extends { credentials: PortalLogin | null }>(
+  user: string,
+  investors: readonly Investor[],
+): Investor | undefined {
+  const wanted = user.toLowerCase();
+  return investors.find(({ credentials }) => credentials?.loginId.toLowerCase() === wanted);
+}
 
 export const EPFO_MEMBERS: readonly EpfoScrapePayload[] = [
   {
