@@ -31,7 +31,7 @@ test.each([
   ["/", 2, [5]],
   ["/networth", 0, []],
   ["/family", 4, []],
-  ["/family/12", 2, [5]],
+  ["/family/12", 4, []],
   ["/assets", 1, []],
   ["/assets/mutual-funds/analytics/overview", 1, [1]],
   ["/assets/other/vehicles", 1, [1]],

@@ -13,8 +13,8 @@ const AT_START: MenuState = { selectedIndex: 0, openGroups: [] };
 /** A page that no entry stands for changes nothing. */
 export function menuStateForPath(path: string, state: MenuState): MenuState {
   if (isAccountPath(path)) return { selectedIndex: -1, openGroups: [] };
-  const exact = menuIndexForPath(path);
-  if (exact >= 0) return { selectedIndex: exact, openGroups: [] };
+  const own = menuIndexForPath(path);
+  if (own >= 0) return { selectedIndex: own, openGroups: [] };
   const group = menuItems.findIndex((item) =>
     item.subItems?.some((subItem) => isSubItemCurrent(subItem, path)),
   );

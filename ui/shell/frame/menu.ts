@@ -39,9 +39,11 @@ export const menuItems: MenuItem[] = [
   },
 ];
 
-/** The place of a top-level entry, or -1. */
+/** The place of the top-level entry that a page belongs to, or -1. Pages below a group have entries there. */
 export function menuIndexForPath(path: string): number {
-  return menuItems.findIndex((item) => item.path === path);
+  return menuItems.findIndex(
+    (item) => item.path === path || (!item.subItems && isAtOrBelow(path, item.path)),
+  );
 }
 
 /** The profile and settings pages belong to the account button, not to the menu. */
