@@ -63,9 +63,9 @@ test("properties add up by what they are, under the account of their first owner
     );
   await open("/assets/real-estate", "Real estate");
   await button("Shop").waitFor();
-  expect(await textOf("Total property value")).toBe(
-    "TOTAL PROPERTY VALUE ₹1.25 Cr From 3 properties Residential Commercial",
-  );
+  await expect
+    .poll(() => textOf("Total property value"))
+    .toBe("TOTAL PROPERTY VALUE ₹1.25 Cr From 3 properties Residential Commercial");
   await share("Residential, 80.0%").waitFor();
   await share("Commercial, 20.0%").waitFor();
   await page.getByRole("tab", { name: "Agricultural land (0)" }).waitFor();
@@ -146,7 +146,7 @@ test("the overview never adds up without one of its lists", async () => {
   await open("/assets/other/overview", "Other Assets");
   await refusal.met();
   await button("Retry").waitFor();
-  expect(await textOf("Total value")).toBe("TOTAL VALUE —");
+  await expect.poll(() => textOf("Total value")).toBe("TOTAL VALUE —");
   await refusal.lift();
   await button("Retry").click();
   await expect.poll(() => textOf("Total value")).toBe(worth);

@@ -65,12 +65,12 @@ test("records add up to what the family has", async () => {
   await text("Recurring deposit added.").waitFor();
   await button("Holiday").waitFor();
 
-  expect(await textOf("Bank balance")).toBe("BANK BALANCE ₹2.50 L From 1 account");
-  expect(await textOf("Deposits")).toBe(
-    "DEPOSITS ₹1.41 L (+₹11.04 K) vs Principal ₹1.30 L From 2 deposits",
-  );
-  expect(await textOf("Monthly income")).toBe("MONTHLY INCOME ₹0.00 No payout deposits");
-  expect(await textOf("Needs attention")).toContain("All clear");
+  await expect.poll(() => textOf("Bank balance")).toBe("BANK BALANCE ₹2.50 L From 1 account");
+  await expect
+    .poll(() => textOf("Deposits"))
+    .toBe("DEPOSITS ₹1.41 L (+₹11.04 K) vs Principal ₹1.30 L From 2 deposits");
+  await expect.poll(() => textOf("Monthly income")).toBe("MONTHLY INCOME ₹0.00 No payout deposits");
+  await expect.poll(() => textOf("Needs attention")).toContain("All clear");
   await text("6 of 12 installments").waitFor();
   for (const [short, long] of [
     ["₹1.11 L", "Current value: ₹1,10,630.00"],
@@ -221,7 +221,7 @@ test("an answer that comes too late changes nothing", async () => {
   // Comes after whatever was on its way.
   await app.call("deposits.savings.listAccounts");
   expect(await button("Holiday").count()).toBe(0);
-  expect(await textOf("Deposits")).toContain("From 1 deposit");
+  await expect.poll(() => textOf("Deposits")).toContain("From 1 deposit");
 });
 
 test("a sign-in tells which deposits need a decision, and leads to them", async () => {
@@ -240,5 +240,5 @@ test("a sign-in tells which deposits need a decision, and leads to them", async 
   await text("2 deposits maturing within 30 days · 1 deposit matured").waitFor();
   await button("View: Deposits maturing").click();
   await page.getByRole("heading", { name: "Bank & Deposits" }).waitFor();
-  expect(await textOf("Needs attention")).toContain("3 2 deposits maturing soon");
+  await expect.poll(() => textOf("Needs attention")).toContain("3 2 deposits maturing soon");
 });

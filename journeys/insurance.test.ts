@@ -94,10 +94,14 @@ test("policies add up to what the family is insured for", async () => {
   await text("Vehicle insurance policy added.").waitFor();
 
   await button("Car cover").waitFor();
-  expect(await textOf("Life cover")).toBe("LIFE COVER ₹50 L From 1 policy");
-  expect(await textOf("Health cover")).toBe("HEALTH COVER ₹10 L From 1 policy");
-  expect(await textOf("Total annual premium")).toBe("TOTAL ANNUAL PREMIUM ₹53 K From 3 policies");
-  expect(await textOf("Upcoming renewals")).toBe("UPCOMING RENEWALS 1 Premium due within 30 days");
+  await expect.poll(() => textOf("Life cover")).toBe("LIFE COVER ₹50 L From 1 policy");
+  await expect.poll(() => textOf("Health cover")).toBe("HEALTH COVER ₹10 L From 1 policy");
+  await expect
+    .poll(() => textOf("Total annual premium"))
+    .toBe("TOTAL ANNUAL PREMIUM ₹53 K From 3 policies");
+  await expect
+    .poll(() => textOf("Upcoming renewals"))
+    .toBe("UPCOMING RENEWALS 1 Premium due within 30 days");
   expect(await cardText("Term plan")).toContain("Due in 18 days");
   expect(await cardText("Term plan")).toContain("₹1.50 K / mo | PREMIUM DUE | 28 Apr 2025");
   expect(await cardText("Floater")).toContain("Active | SUM INSURED | ₹10 L");
@@ -204,8 +208,8 @@ test("a list that can't be read hides neither the other policies nor itself", as
   await open("/insurance?category=health");
   await text("No life policies today.").waitFor();
   await button("Floater").waitFor();
-  expect(await textOf("Life cover")).toBe("LIFE COVER —");
-  expect(await textOf("Health cover")).toContain("₹10 L");
+  await expect.poll(() => textOf("Life cover")).toBe("LIFE COVER —");
+  await expect.poll(() => textOf("Health cover")).toContain("₹10 L");
   await add("Vehicle");
   await page.getByRole("button", { name: /^Vehicles covered/ }).click();
   await page.getByRole("menuitem", { name: "No vehicles today." }).waitFor();

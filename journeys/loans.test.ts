@@ -93,9 +93,13 @@ test("loans add up to what is owed and must be paid", async () => {
   await save("Personal loan added.");
   await cardOf("Wedding").waitFor();
 
-  expect(await textOf("Total outstanding")).toBe("TOTAL OUTSTANDING ₹46.80 L From 2 loans");
-  expect(await textOf("Total monthly EMI")).toBe("TOTAL MONTHLY EMI ₹53.70 K From 2 loans");
-  expect(await textOf("Upcoming EMIs")).toBe("UPCOMING EMIS 1 EMI due within 7 days");
+  await expect
+    .poll(() => textOf("Total outstanding"))
+    .toBe("TOTAL OUTSTANDING ₹46.80 L From 2 loans");
+  await expect
+    .poll(() => textOf("Total monthly EMI"))
+    .toBe("TOTAL MONTHLY EMI ₹53.70 K From 2 loans");
+  await expect.poll(() => textOf("Upcoming EMIs")).toBe("UPCOMING EMIS 1 EMI due within 7 days");
   expect(await wordsOf(cardOf("Flat"))).toMatch(/Active .* 28 Apr 2025/);
   expect(await wordsOf(cardOf("Car"))).toMatch(
     /ICICI Bank · Vehicle loan Collateral: Honda City Due in 7 days .* 17 Apr 2025/,
@@ -146,7 +150,7 @@ test("vehicles that can't be read don't look like none", async () => {
   await page.keyboard.press("Escape");
   await button("Cancel").click();
   await more("Car", "View");
-  expect(await textOf("Collateral")).toBe("COLLATERAL No vehicles today.");
+  await expect.poll(() => textOf("Collateral")).toBe("COLLATERAL No vehicles today.");
   await button("Close").click();
   await failure.lift();
 

@@ -59,9 +59,9 @@ function moveIdentity(dataFolder: string): void {
   writeFileSync(path, JSON.stringify({ ...identity, folder: realpathSync(dataFolder) }));
 }
 
-/** Everything but what a running application leaves behind. */
+/** Everything but what a running application leaves behind, or is just writing. */
 export function copyComputer(from: string, to: string): void {
-  const stays = /browser|logs|running\.|opened-links/;
+  const stays = /browser|logs|running\.|opened-links|\.tmp/;
   cpSync(from, to, { recursive: true, filter: (path) => !stays.test(path.slice(from.length)) });
 }
 

@@ -95,19 +95,20 @@ test("a new version is announced, installed by a press, and confirmed once", asy
 
   await restartNow();
   await updated();
-  await signIn();
-  const confirmation = notice("Zelvanti updated to latest version");
-  await confirmation.waitFor();
-  expect(await app.call("update.getPostUpdateInfo")).toEqual({ show: false, version: "1.6.0" });
-
   const backups = () =>
     [OWNER, RELATIVE].flatMap((email) =>
       app.world.google.files(email).filter(({ name }) => /\.enc$|metadata/.test(name)),
     );
   const before = new Map(backups().map(({ id, modifiedTime }) => [id, modifiedTime]));
-  await app.call("backup.triggerSync");
-  const renewed = backups().filter(({ id, modifiedTime }) => before.get(id) !== modifiedTime);
-  expect(renewed).toHaveLength(4);
+  await signIn();
+  const confirmation = notice("Zelvanti updated to latest version");
+  await confirmation.waitFor();
+  expect(await app.call("update.getPostUpdateInfo")).toEqual({ show: false, version: "1.6.0" });
+
+  const renewed = () =>
+    backups().filter(({ id, modifiedTime }) => before.get(id) !== modifiedTime).length;
+  // One that is running already may have begun before the new version was noticed.
+  await expect.poll(() => app.call("backup.triggerSync").then(renewed)).toBe(4);
   await confirmation.waitFor({ state: "detached" });
 });
 
