@@ -137,12 +137,23 @@ export class RunningApp {
     const port = await this.waitFor(() =>
       existsSync(this.portFile) ? Number(readFileSync(this.portFile, "utf8").split("\n")[0]) : 0,
     );
+    // Once in thousands of starts a browser that is just opening its window never shows it to whoever
+    // looks on; the next one sees it.
+    await this.connect(port, LIMIT_MS / 4).catch((error) => {
+      if (!this.isRunning()) throw error;
+      return this.connect(port, LIMIT_MS);
+    });
+  }
+
+  private async connect(port: number, limit: number): Promise<void> {
     // "Local" makes picked files real ones with a path, in place of copies.
     const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
     this.browser = browser;
-    this.page = await this.waitFor(() => browser.contexts()[0]?.pages()[0]);
+    this.page = await this.waitFor(() => browser.contexts()[0]?.pages()[0], limit);
     this.page.setDefaultTimeout(LIMIT_MS);
-    await this.page.waitForFunction("globalThis.zelvanti !== undefined");
+    await this.page.waitForFunction("globalThis.zelvanti !== undefined", undefined, {
+      timeout: limit,
+    });
   }
 
   /** Shows the page of this address, as it is when the window has just been loaded. */
@@ -326,8 +337,8 @@ export class RunningApp {
     return join(this.dataFolder, "opened-links.txt");
   }
 
-  private async waitFor<T>(look: () => T | undefined): Promise<T> {
-    const limit = Date.now() + LIMIT_MS;
+  private async waitFor<T>(look: () => T | undefined, limitMs = LIMIT_MS): Promise<T> {
+    const limit = Date.now() + limitMs;
     for (;;) {
       const found = look();
       if (found) return found;
