@@ -114,6 +114,9 @@ test("a lapsed Google sign-in is renewed from where it shows", async () => {
     await button(laptop, /^More actions/).click();
     await laptop.page.getByRole("menuitem", { name }).click();
   };
+  // One that is still running would notice by itself, and its dialog cover the menu. Until it has
+  // ended, no other can begin.
+  await expect.poll(() => laptop.call("backup.triggerSync")).toBeTruthy();
   await button(laptop, /Manage family sharing/).click();
   laptop.world.google.revokeAccess(OWNER);
   await choose("Force Sync");
