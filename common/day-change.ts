@@ -17,3 +17,22 @@ export function buildDayChange(
     partial,
   };
 }
+
+/** A holding with its value in rupees, and how that changed, where it is known. */
+export interface ChangingValue {
+  value: number;
+  dayChange: DayChange | null;
+}
+
+/** Partial too when something that has a value doesn't say how it changed. */
+export function combineDayChanges(parts: readonly ChangingValue[]): DayChange | null {
+  let change = 0;
+  let previous = 0;
+  for (const { dayChange } of parts) {
+    if (!dayChange) continue;
+    change = DecimalMath.add(change, dayChange.valueChange);
+    previous = DecimalMath.add(previous, dayChange.previousValue);
+  }
+  const isPartial = parts.some(({ value, dayChange }) => dayChange?.partial ?? value > 0);
+  return buildDayChange(change, previous, isPartial);
+}

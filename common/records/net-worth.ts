@@ -1,4 +1,5 @@
 /** The household's balance on one page. Amounts are rupees. */
+import type { Identified } from "../family-accounts";
 import type { AccountSummaryBucket, DayChange } from "./household";
 import type { MessageResult } from "./results";
 
@@ -44,11 +45,10 @@ export interface NetWorthSnapshot {
 }
 
 /** One family account over all products, as the page's filter offers it. */
-export type NetWorthBucket = AccountSummaryBucket<{
-  secondaryIdentifier?: { type: "pan" | "email"; value: string };
+export interface NetWorthBucket extends AccountSummaryBucket, Identified {
   /** The account's own net worth, as short rupee text. */
   secondaryLabel: string;
-}>;
+}
 
 export interface NetWorthRequests {
   /** Without a selection all accounts count, with an empty one none. */

@@ -15,7 +15,7 @@ import { FolioRepository } from "../store/folios";
 import { AmcRepository } from "../store/fund-houses";
 import { SchemeRepository } from "../store/schemes";
 import { TransactionRepository } from "../store/transactions";
-import { getCurrentWorth } from "./portfolio";
+import { fundWorth } from "./portfolio";
 import { fundPortfolio } from "./portfolio-requests";
 import type { Line } from "./test-folio";
 
@@ -197,8 +197,7 @@ test("a folio that can't be evaluated is named, and hides no other", async () =>
   });
 
   // What it is worth doesn't depend on its transactions.
-  const { currentMarketValue } = before.unrealized;
-  expect(getCurrentWorth([ravi])).toMatchObject({ currentMarketValue: currentMarketValue + 500 });
+  expect(fundWorth().worths.get(damaged)?.value).toBe(500);
 
   // Units that cost nothing would be all gain.
   db.prepare("DELETE FROM mutual_fund_transactions WHERE folio_id = ? AND units < 0").run(damaged);

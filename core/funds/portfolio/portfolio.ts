@@ -2,6 +2,7 @@
  * The holdings in mutual funds and their figures. Nothing is kept: every answer is made anew from
  * what the vault holds now.
  */
+import type { ChangingValue } from "../../../common/day-change";
 import type {
   AnalyticsOverview,
   DetailedViewGroup,
@@ -15,7 +16,8 @@ import type {
 } from "../../../common/records/funds";
 import { now } from "../../platform/now";
 import { parseNominees } from "../store/folios";
-import { selectAccounts } from "./accounts";
+import { SchemeRepository } from "../store/schemes";
+import { getAccountsSummary, selectAccounts } from "./accounts";
 import { eachFolio } from "./each-folio";
 import { summarizeFolio } from "./folio-summary";
 import { investmentHistory } from "./history";
@@ -26,14 +28,30 @@ import { PortfolioRepository } from "./portfolio-repository";
 import { realizedByYear } from "./realized";
 import { summarizePortfolio } from "./summary";
 import { groupByAccount, groupFolios } from "./views";
-import { combineWorth, folioWorth, type Worth } from "./worth";
+import { folioWorth } from "./worth";
 
 const repository = new PortfolioRepository();
 
-/** For whoever adds up all that the household owns. It reads no transaction. */
-export function getCurrentWorth(identifiers: readonly string[]): Worth {
-  const holdings = repository.listHoldings(foliosOf(selectAccounts(identifiers)));
-  return combineWorth(holdings.map((holding) => folioWorth(detailsOf(holding))));
+/** What the folios are worth, for whoever adds up all that the family has. */
+export interface FundWorth {
+  /** Whose the folios are. */
+  accounts: FundBucket[];
+  /** By the folio's id. */
+  worths: Map<number, ChangingValue>;
+  /** When a scheme last changed, mostly by a new price. */
+  pricesUpdatedAt: string | null;
+}
+
+/** It reads no transaction. */
+export function fundWorth(): FundWorth {
+  const accounts = getAccountsSummary();
+  const holdings = repository.listHoldings(foliosOf(accounts));
+  const worths = new Map<number, ChangingValue>();
+  for (const holding of holdings) {
+    const { currentMarketValue: value, dayChange } = folioWorth(detailsOf(holding));
+    worths.set(holding.id, { value, dayChange });
+  }
+  return { accounts, worths, pricesUpdatedAt: new SchemeRepository().getLatestUpdateTime() };
 }
 
 export function getPortfolioSummary(identifiers: readonly string[]): MutualFundPortfolioSummary {

@@ -1,5 +1,5 @@
 /** What folios are worth now, and since the day before. No transaction is needed for it. */
-import { buildDayChange } from "../../../common/day-change";
+import { buildDayChange, combineDayChanges } from "../../../common/day-change";
 import { DecimalMath } from "../../../common/money";
 import type { FolioXirrDetails } from "../../../common/records/funds";
 import type { DayChange } from "../../../common/records/household";
@@ -30,7 +30,9 @@ export function heldUnits({ closingUnits }: Pick<FolioXirrDetails, "closingUnits
 export function combineWorth(parts: readonly Worth[]): Worth {
   return {
     currentMarketValue: parts.reduce((sum, part) => add(sum, part.currentMarketValue), 0),
-    dayChange: combineDayChanges(parts),
+    dayChange: combineDayChanges(
+      parts.map(({ currentMarketValue, dayChange }) => ({ value: currentMarketValue, dayChange })),
+    ),
   };
 }
 
@@ -38,17 +40,4 @@ function holdingDayChange(units: number, nav: number, previousNav: number | null
   if (previousNav === null || !(units > 0)) return null;
   const change = multiply(units, subtract(nav, previousNav));
   return buildDayChange(change, multiply(units, previousNav));
-}
-
-/** Partial when something that has a value doesn't say how it changed. */
-function combineDayChanges(parts: readonly Worth[]): DayChange | null {
-  let change = 0;
-  let previous = 0;
-  for (const { dayChange } of parts) {
-    if (!dayChange) continue;
-    change = add(change, dayChange.valueChange);
-    previous = add(previous, dayChange.previousValue);
-  }
-  const isPartial = parts.some((part) => part.currentMarketValue > 0 && !part.dayChange);
-  return buildDayChange(change, previous, isPartial);
 }

@@ -1,7 +1,6 @@
 /** The demat accounts and their figures. Every answer is made anew from what the vault holds now. */
-import { buildDayChange } from "../../../common/day-change";
+import { buildDayChange, type ChangingValue } from "../../../common/day-change";
 import { groupBy } from "../../../common/group-by";
-import type { DayChange } from "../../../common/records/household";
 import type {
   DematAccountView,
   DematBucket,
@@ -63,7 +62,7 @@ export interface DematWorth {
   /** Whose the accounts are. */
   accounts: DematBucket[];
   /** By the account's id; one without a price for anything is missing. */
-  worths: Map<number, { value: number; dayChange: DayChange | null }>;
+  worths: Map<number, ChangingValue>;
   /** When the service last gave prices. */
   pricesUpdatedAt: string | null;
 }

@@ -2,6 +2,7 @@
  * Every product's records by family account: one bucket for each member who holds some, and one for
  * those that nobody holds. The same identifiers everywhere, so one selection filters all products.
  */
+import { byMember } from "../../../common/family-accounts";
 import type {
   AccountSummaryBucket,
   EntityLink,
@@ -84,12 +85,15 @@ export function accountBuckets<const Kind extends HeldRecords>(
     });
     return Object.assign(bucket, Object.fromEntries(records) as Lists<Kind>);
   });
-  const order = ORDERS[names];
-  return buckets.sort(
-    (a, b) =>
-      Number(a.type === "NON_LINKED") - Number(b.type === "NON_LINKED") ||
-      order.compare(a.name, b.name),
-  );
+  return buckets.sort(byMember(ORDERS[names]));
+}
+
+/** What a product's records are worth, for whoever adds up all that the family has. */
+export interface ProductWorth<Bucket extends AccountSummaryBucket> {
+  /** Whose the records are. */
+  accounts: Bucket[];
+  /** Rupees, by the record's id. */
+  values: Map<number, number>;
 }
 
 /** The member whose link of this role comes first decides where a record belongs. */

@@ -108,11 +108,17 @@ it("tells what is covered, by kind, while it is", () => {
   stored(health.createPolicy(until("", 0), insured));
   stored(health.createPolicy(until("", 1000000), insured));
   stored(vehicle.createPolicy(until("", 850000), []));
-  expect(policyCovers()).toEqual([
-    { id: 1, kind: "life", cover: 5000000 },
-    { id: 2, kind: "health", cover: 1000000 },
-    { id: 1, kind: "vehicle", cover: 850000 },
-  ]);
+  expect(policyCovers()).toMatchObject({
+    life: new Map([
+      [1, 5000000],
+      [2, 0],
+    ]),
+    health: new Map([
+      [1, 0],
+      [2, 1000000],
+    ]),
+    vehicle: new Map([[1, 850000]]),
+  });
 });
 
 it("announces the premiums of the next thirty days", () => {

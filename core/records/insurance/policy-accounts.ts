@@ -2,13 +2,32 @@
 import { isPolicyExpired } from "../../../common/dues/policies";
 import { positiveAmount } from "../../../common/money";
 import type { VehicleLink } from "../../../common/records/household";
-import type { InsuranceBucket, PolicyEntry } from "../../../common/records/insurance";
+import type {
+  InsuranceBucket,
+  InsurancePolicy,
+  PolicyEntry,
+  VehiclePolicyEntry,
+} from "../../../common/records/insurance";
 import { now } from "../../platform/now";
 import { vehicleStore } from "../assets/asset-kinds";
 import { accountBuckets, decidingMember } from "../family/account-buckets";
 import { healthPolicyStore, lifePolicyStore, vehiclePolicyStore } from "./policy-kinds";
 
-export function insuranceAccounts(): InsuranceBucket[] {
+interface Policies {
+  life: PolicyEntry[];
+  health: PolicyEntry[];
+  vehicle: VehiclePolicyEntry[];
+}
+
+const listPolicies = (): Policies => ({
+  life: lifePolicyStore.list(),
+  health: healthPolicyStore.list(),
+  vehicle: vehiclePolicyStore.list(),
+});
+
+export const insuranceAccounts = () => accountsOf(listPolicies());
+
+function accountsOf({ life, health, vehicle }: Policies): InsuranceBucket[] {
   const owners = new Map(
     vehicleStore.list().map(({ vehicle, links }) => [vehicle.id, decidingMember(links, "owner")]),
   );
@@ -16,18 +35,14 @@ export function insuranceAccounts(): InsuranceBucket[] {
     id: policy.id,
     profileId: decidingMember(links, "insured"),
   });
-  const vehicles = vehiclePolicyStore.list().map(({ policy, vehicleLinks }) => ({
+  const vehicles = vehicle.map(({ policy, vehicleLinks }) => ({
     id: policy.id,
     profileId: ownerOfFirst(vehicleLinks, owners),
   }));
   return accountBuckets(
     [
-      { ids: "lifePolicyIds", count: "lifeCount", records: lifePolicyStore.list().map(insured) },
-      {
-        ids: "healthPolicyIds",
-        count: "healthCount",
-        records: healthPolicyStore.list().map(insured),
-      },
+      { ids: "lifePolicyIds", count: "lifeCount", records: life.map(insured) },
+      { ids: "healthPolicyIds", count: "healthCount", records: health.map(insured) },
       { ids: "vehiclePolicyIds", count: "vehicleCount", records: vehicles },
     ],
     { names: "letters" },
@@ -43,23 +58,27 @@ function ownerOfFirst(
   return first && owners.get(first.vehicle_id);
 }
 
-export interface PolicyCover {
-  id: number;
-  kind: "life" | "health" | "vehicle";
-  /** Rupees, more than none. */
-  cover: number;
+/** For whoever adds up what the family is insured for. */
+export interface PolicyCovers extends Record<keyof Policies, Map<number, number>> {
+  /** Whose the policies are. */
+  accounts: InsuranceBucket[];
 }
 
-/** Expired policies and those without an amount are left out. */
-export function policyCovers(): PolicyCover[] {
+/** Rupees, by the policy's id: nothing once it has expired. */
+export function policyCovers(): PolicyCovers {
+  const policies = listPolicies();
   const moment = now();
-  const stores = { life: lifePolicyStore, health: healthPolicyStore, vehicle: vehiclePolicyStore };
-  return Object.entries(stores).flatMap(([kind, store]) =>
-    store.list().flatMap(({ policy }) => {
-      const cover = positiveAmount(policy.sum_assured);
-      return cover !== null && !isPolicyExpired(policy, moment)
-        ? { id: policy.id, kind: kind as PolicyCover["kind"], cover }
-        : [];
-    }),
-  );
+  const covers = (entries: readonly { policy: InsurancePolicy }[]) =>
+    new Map(
+      entries.map(({ policy }) => [
+        policy.id,
+        isPolicyExpired(policy, moment) ? 0 : (positiveAmount(policy.sum_assured) ?? 0),
+      ]),
+    );
+  return {
+    accounts: accountsOf(policies),
+    life: covers(policies.life),
+    health: covers(policies.health),
+    vehicle: covers(policies.vehicle),
+  };
 }

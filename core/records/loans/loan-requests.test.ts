@@ -93,7 +93,7 @@ describe("what is owed", () => {
       { loan_type: "credit_card" },
     ])
       stored(lend(loan));
-    expect(owedLoans()).toEqual([
+    expect(owedLoans().owed).toEqual([
       { id: 1, type: "home_loan", outstanding: 4200000 },
       { id: 3, type: "other", outstanding: 50000.5 },
     ]);

@@ -1,16 +1,12 @@
 /** What provident funds and pensions are worth, for whoever adds up all that the family has. */
 import type { RetirementBucket } from "../../../common/records/retirement";
 import { epfValue, npsTotalValue, ppfValue } from "../../../common/retirement-values";
+import type { ProductWorth } from "../family/account-buckets";
 import type { AccountStore, RetirementAccount } from "./account-store";
 import { epfAccounts } from "./epf-accounts";
 import { npsAccounts, ppfAccounts } from "./hand-kept-accounts";
 
-export interface SchemeWorth {
-  /** Whose the accounts are. */
-  accounts: RetirementBucket[];
-  /** Rupees, by the account's id. */
-  values: Map<number, number>;
-}
+type SchemeWorth = ProductWorth<RetirementBucket>;
 
 export function retirementWorth(): { epf: SchemeWorth; ppf: SchemeWorth; nps: SchemeWorth } {
   return {

@@ -1,4 +1,5 @@
 /** How the family accounts of each product read in the filter: whose they are and what they hold. */
+import { byMember, type Identified, identifierOf } from "../../../common/family-accounts";
 import type { AssetBucket, PropertyBucket, VehicleBucket } from "../../../common/records/assets";
 import type { DepositsBucket } from "../../../common/records/deposits";
 import type { FundBucket } from "../../../common/records/funds";
@@ -9,10 +10,9 @@ import type { RetirementBucket } from "../../../common/records/retirement";
 import type { DematBucket } from "../../../common/records/stocks";
 import { byExactLetters, counted } from "../../../common/text";
 
-export interface FamilyAccountOption extends AccountSummaryBucket {
+export interface FamilyAccountOption extends AccountSummaryBucket, Identified {
   /** What the account holds: "1 bank account · 2 FDs". */
   secondaryLabel: string;
-  secondaryIdentifier?: { type: "pan" | "email"; value: string };
 }
 
 interface ProductBuckets {
@@ -80,14 +80,6 @@ function accountOf({ identifier, type, name, metadata }: AccountSummaryBucket) {
   return { identifier, type, name, metadata };
 }
 
-function identifierOf({
-  metadata,
-}: AccountSummaryBucket): Pick<FamilyAccountOption, "secondaryIdentifier"> {
-  const { pan, email } = metadata ?? {};
-  if (pan) return { secondaryIdentifier: { type: "pan", value: pan } };
-  return email ? { secondaryIdentifier: { type: "email", value: email } } : {};
-}
-
 type Counted = [word: string, count: number, account: AccountSummaryBucket];
 
 /** The family accounts over EPF, PPF and NPS together. */
@@ -122,8 +114,7 @@ function merge(holdings: Counted[]): FamilyAccountOption[] {
     options.set(bucket.identifier, option);
     option.secondaryLabel = joined([option.secondaryLabel, number > 0 && `${number} ${word}`]);
   }
-  const isNobodys = ({ type }: FamilyAccountOption) => Number(type === "NON_LINKED");
   return [...options.values()]
     .filter(({ secondaryLabel }) => secondaryLabel)
-    .sort((a, b) => isNobodys(a) - isNobodys(b) || byExactLetters.compare(a.name, b.name));
+    .sort(byMember(byExactLetters));
 }

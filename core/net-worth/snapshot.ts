@@ -1,0 +1,78 @@
+/** The household's balance, made anew for each request. */
+import { byMember } from "../../common/family-accounts";
+import { groupBy } from "../../common/group-by";
+import { formatRupeesShort } from "../../common/money";
+import { getNoteBodySearchText } from "../../common/note-bodies";
+import type { NetWorthBucket, NetWorthSnapshot } from "../../common/records/net-worth";
+import { byExactLetters } from "../../common/text";
+import { logger } from "../app/log";
+import { isoNow } from "../platform/now";
+import { getPinned } from "../records/notes/note-service";
+import { getPageSummary } from "../records/vault-summary";
+import { balanceOf } from "./balance";
+import { type Amount, readSources, type Share } from "./sources";
+
+/** Of the selected family accounts, or of all. They are listed whatever is selected. */
+export function buildNetWorthSnapshot(selection?: readonly string[] | null): {
+  buckets: NetWorthBucket[];
+  snapshot: NetWorthSnapshot;
+} {
+  const { shares, lastUpdated } = readSources();
+  const accounts = accountsOf(shares);
+  const selected = accounts.filter(({ bucket }) => selection?.includes(bucket.identifier) ?? true);
+  const { totals, breakdown } = balanceOf(selected.flatMap(({ amounts }) => amounts));
+  return {
+    buckets: accounts.map(({ bucket }) => bucket),
+    snapshot: {
+      version: 1,
+      meta: { computedAt: isoNow(), lastUpdated },
+      totals,
+      breakdown: { ...breakdown, vault: countPapers() },
+      pinnedNote: readPinnedNote(),
+    },
+  };
+}
+
+interface FamilyAccount {
+  bucket: NetWorthBucket;
+  amounts: Amount[];
+}
+
+/** Over all products. The first one that has something of an account also tells whose it is. */
+function accountsOf(shares: readonly Share[]): FamilyAccount[] {
+  const accounts = groupBy(shares, ({ account }) => account.identifier);
+  return [...accounts.values()]
+    .map((ofAccount) => {
+      const { identifier, type, name, metadata, secondaryIdentifier } = (ofAccount[0] as Share)
+        .account;
+      const amounts = ofAccount.flatMap((share) => share.amounts);
+      const secondaryLabel = formatRupeesShort(balanceOf(amounts).totals.netWorth);
+      return {
+        bucket: { identifier, type, name, metadata, secondaryIdentifier, secondaryLabel },
+        amounts,
+      };
+    })
+    .sort((one, other) => byMember(byExactLetters)(one.bucket, other.bucket));
+}
+
+/** Of the whole household. The balance is worth showing without it. */
+function countPapers(): NetWorthSnapshot["breakdown"]["vault"] {
+  const answer = getPageSummary();
+  if (!answer.success) logger.error("Net worth snapshot: vault summary failed", answer.error);
+  const { notesCount, documentsCount, passwordsCount } = answer.success
+    ? answer.summary
+    : { notesCount: 0, documentsCount: 0, passwordsCount: 0 };
+  return {
+    notes: { count: notesCount },
+    documents: { count: documentsCount },
+    passwords: { count: passwordsCount },
+  };
+}
+
+function readPinnedNote(): NetWorthSnapshot["pinnedNote"] {
+  const note = getPinned();
+  if (!note) return null;
+  const { id, title, body, updated_at } = note;
+  const text = getNoteBodySearchText(body).replace(/\s+/g, " ").trim();
+  return { id, title, text, updatedAt: updated_at };
+}
