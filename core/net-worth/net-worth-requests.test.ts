@@ -15,7 +15,7 @@ import { recordRequests } from "../records/record-service";
 import { EpfAccountService } from "../records/retirement/epf-accounts";
 import { NpsAccountService, PpfAccountService } from "../records/retirement/hand-kept-accounts";
 import { stored } from "../records/test-answers";
-import { openTestVault, type TestVault } from "../store/test-vault";
+import { openTestVault } from "../store/test-vault";
 import { netWorth } from "./net-worth-requests";
 
 const requests = new RequestRegistry({
@@ -32,12 +32,11 @@ const read = async (...accounts: string[][]) => stored(await ask(...accounts)).d
 const of = (role: EntityRole, ...members: string[]) =>
   members.map((member, display_order) => ({ profile_id: Number(member), role, display_order }));
 
-let vault: TestVault;
 let ravi: string;
 let asha: string;
 
 beforeEach(async () => {
-  vault = await openTestVault({ clock: new ManualClock(Date.parse("2025-06-15T04:30:00Z")) });
+  await openTestVault({ clock: new ManualClock(Date.parse("2025-06-15T04:30:00Z")) });
   ravi = String(createProfile({ name: "Ravi Rao" }));
   asha = String(createProfile({ name: "Asha Rao" }));
 });
