@@ -6,12 +6,11 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, expectTypeOf, test } from "vitest";
 import { buildBridge } from "../common/bridge/desktop-bridge";
-import { eachOperation, type Operation } from "../common/bridge/operations";
 import { EVENTS } from "../common/bridge/pushes";
 import type { PageTransport } from "../common/bridge/transport";
 import { decode, encode } from "../common/bridge/wire";
 import type { GateStatus } from "../common/records/app-mode";
-import { notBuiltYet, type RequestHandlers, RequestRegistry } from "./app/requests";
+import { type RequestHandlers, RequestRegistry } from "./app/requests";
 import { EventBroadcaster } from "./notices/event-broadcaster";
 import { type TestPlatform, useTestPlatform } from "./platform/test-platform";
 import { startFeatures } from "./requests";
@@ -64,9 +63,8 @@ test("offers 232 operations and 27 events as real properties", () => {
   expect(Object.keys(EVENTS)).toHaveLength(5);
 });
 
-test("answers what is built, and says so of what is not", async () => {
-  const requests = startFeatures();
-  const { api } = connect(requests);
+test("answers before there is a vault", async () => {
+  const { api } = connect(startFeatures());
   expect(await api.app.getVersion()).toBe("1.0.0");
   expect(await api.app.getDbSchemaVersion()).toBeNull();
   expect(await api.account.getProfile()).toBeNull();
@@ -75,19 +73,11 @@ test("answers what is built, and says so of what is not", async () => {
     gates: {},
     primaryBlockingGate: "syncLock",
   });
-  for (const name of requests.notBuilt().filter((name) => !changesData(name)))
-    await expect(requests.answer(name, [], machine.window), name).rejects.toThrow(
-      "This part of Zelvanti isn't available yet.",
-    );
-});
-
-function changesData(name: string): boolean {
-  let found: Operation | undefined;
-  eachOperation((candidate, operation) => {
-    if (candidate === name) found = operation;
+  expect(await api.netWorth.getSnapshot()).toEqual({
+    success: false,
+    message: "Database connection is not available. Please re-authenticate to continue.",
   });
-  return found?.kind === "changes";
-}
+});
 
 test("refuses every change until all gates are open", async () => {
   const added: string[] = [];
@@ -158,7 +148,9 @@ test("doesn't start with a request unanswered, answered twice or unknown", () =>
   const requests = new RequestRegistry(openWrites);
   requests.add({ tours: { isCompleted: () => true } });
   expect(() => requests.open()).toThrow(/without a handler: .*tours\.markCompleted/);
-  expect(() => requests.add({ tours: notBuiltYet })).toThrow("Two handlers for tours.isCompleted");
+  expect(() => requests.add({ tours: { isCompleted: () => false } })).toThrow(
+    "Two handlers for tours.isCompleted",
+  );
   const misspelt = { markComplete: () => true } as object;
   expect(() => requests.add({ tours: misspelt })).toThrow("The contract has no request tours");
 });

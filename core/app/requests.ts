@@ -41,14 +41,14 @@ type HandlersOf<Group> = {
 type SomeOf<Group> = {
   readonly [Name in keyof Group]?: Group[Name] extends (...args: infer Args) => infer Answer
     ? (...args: Args) => Answer | Promise<Awaited<Answer> | Blocked>
-    : SomeOf<Group[Name]> | typeof notBuiltYet;
+    : SomeOf<Group[Name]>;
 };
 
 /** A feature's one door in the core: nobody else needs to know what is behind it. */
 export interface Feature {
-  /** The groups it answers, whole or in part; what has no service yet is `notBuiltYet`. */
+  /** The groups it answers, whole or in part. */
   readonly requests: {
-    readonly [Group in GroupName]?: SomeOf<RequestHandlers<Group>> | typeof notBuiltYet;
+    readonly [Group in GroupName]?: SomeOf<RequestHandlers<Group>>;
   };
   /**
    * Registers what works without being asked by the window: daily services, subscribers, its part in
@@ -78,11 +78,6 @@ export function isAskingPageGone(): boolean {
   const asker = askers.getStore();
   if (!asker) return false;
   return asker.window.isDestroyed() || asker.window.pageNumber !== asker.page;
-}
-
-/** Stands in for operations, or a whole group of them, whose service doesn't exist yet. */
-export async function notBuiltYet(): Promise<never> {
-  throw new Error("This part of Zelvanti isn't available yet.");
 }
 
 export class RequestRegistry {
@@ -123,24 +118,13 @@ export class RequestRegistry {
     );
   }
 
-  /** The operations that still have no service behind them. */
-  notBuilt(): string[] {
-    return [...this.handlers].flatMap(([name, handler]) => (handler === notBuiltYet ? [name] : []));
-  }
-
   private addTree(path: string, entry: object): void {
     const isOperation = this.operations.has(path);
     if (isOperation && this.handlers.has(path)) throw new Error(`Two handlers for ${path}`);
     if (isOperation) this.handlers.set(path, entry as Handler);
-    else if (entry === notBuiltYet) this.addStandIns(path);
     else if (typeof entry === "function") throw new Error(`The contract has no request ${path}`);
     else
       for (const name of Object.keys(entry)) this.addTree(`${path}.${name}`, entry[name as never]);
-  }
-
-  private addStandIns(path: string): void {
-    for (const name of this.operations.keys())
-      if (name.startsWith(`${path}.`)) this.addTree(name, notBuiltYet);
   }
 
   private async guard(name: string, run: () => unknown, from: AppWindow | null): Promise<unknown> {

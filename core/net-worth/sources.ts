@@ -59,8 +59,8 @@ export function readSources(): Sources {
   const loans = owedLoans();
   const identified = funds.accounts.map((account) => ({ ...account, ...identifierOf(account) }));
   const shares = [
-    sharesOf(identified, { folioIds: named("assets.mutualFunds", funds.worths) }),
-    sharesOf(demat.accounts, { dpIds: named("assets.stocks", demat.worths) }),
+    sharesOf(identified, { folioIds: named("assets.mutualFunds", funds.values) }),
+    sharesOf(demat.accounts, { dpIds: named("assets.stocks", demat.values) }),
     ...[epf, ppf, nps].map(({ accounts, values }) =>
       sharesOf(accounts, { accountIds: named("assets.retirement", values) }),
     ),

@@ -197,7 +197,7 @@ test("a folio that can't be evaluated is named, and hides no other", async () =>
   });
 
   // What it is worth doesn't depend on its transactions.
-  expect(fundWorth().worths.get(damaged)?.value).toBe(500);
+  expect(fundWorth().values.get(damaged)?.value).toBe(500);
 
   // Units that cost nothing would be all gain.
   db.prepare("DELETE FROM mutual_fund_transactions WHERE folio_id = ? AND units < 0").run(damaged);

@@ -15,6 +15,7 @@ import type {
   SchemeHoldings,
 } from "../../../common/records/funds";
 import { now } from "../../platform/now";
+import type { ProductWorth } from "../../records/family/account-buckets";
 import { parseNominees } from "../store/folios";
 import { SchemeRepository } from "../store/schemes";
 import { getAccountsSummary, selectAccounts } from "./accounts";
@@ -32,26 +33,21 @@ import { folioWorth } from "./worth";
 
 const repository = new PortfolioRepository();
 
-/** What the folios are worth, for whoever adds up all that the family has. */
-export interface FundWorth {
-  /** Whose the folios are. */
-  accounts: FundBucket[];
-  /** By the folio's id. */
-  worths: Map<number, ChangingValue>;
+export interface FundWorth extends ProductWorth<FundBucket, ChangingValue> {
   /** When a scheme last changed, mostly by a new price. */
   pricesUpdatedAt: string | null;
 }
 
-/** It reads no transaction. */
+/** What the folios are worth. It reads no transaction. */
 export function fundWorth(): FundWorth {
   const accounts = getAccountsSummary();
   const holdings = repository.listHoldings(foliosOf(accounts));
-  const worths = new Map<number, ChangingValue>();
+  const values: FundWorth["values"] = new Map();
   for (const holding of holdings) {
     const { currentMarketValue: value, dayChange } = folioWorth(detailsOf(holding));
-    worths.set(holding.id, { value, dayChange });
+    values.set(holding.id, { value, dayChange });
   }
-  return { accounts, worths, pricesUpdatedAt: new SchemeRepository().getLatestUpdateTime() };
+  return { accounts, values, pricesUpdatedAt: new SchemeRepository().getLatestUpdateTime() };
 }
 
 export function getPortfolioSummary(identifiers: readonly string[]): MutualFundPortfolioSummary {

@@ -123,16 +123,19 @@ test("each account lists what it holds; empty ones come last", async () => {
   expect(views[3]).toMatchObject({ credentialId: null, holderEmail: null, holdings: [] });
 });
 
-test("whoever adds everything up gets each account's worth, and whose it is", () => {
-  const { accounts, worths, pricesUpdatedAt } = dematWorth();
-  expect(
-    accounts.map(({ name, dpIds, uniqueHoldingsCount }) => [name, dpIds, uniqueHoldingsCount]),
-  ).toEqual([
-    ["asha Rao", [1, 3], 3],
-    ["Zoya Rao", [2], 3],
-    ["Unlinked", [4], 0],
+test("whoever adds everything up gets each account's worth, and whose it is", async () => {
+  const { accounts, values, pricesUpdatedAt } = dematWorth();
+  expect(accounts.map(({ name, dpIds }) => [name, dpIds])).toEqual([
+    ["asha Rao", [1, 3]],
+    ["Zoya Rao", [2]],
+    ["Unlinked", [4]],
   ]);
-  expect([...worths].map(([id, { value }]) => [id, value])).toEqual([
+  const counted = accounts.map((account, at) => ({
+    ...account,
+    uniqueHoldingsCount: [3, 3, 0][at],
+  }));
+  expect(await ask("getAccountsSummary")).toEqual(counted);
+  expect([...values].map(([id, { value }]) => [id, value])).toEqual([
     [1, 140],
     [2, 60],
   ]);

@@ -8,22 +8,27 @@ import type {
   StockHoldingView,
   StockPortfolioSummary,
 } from "../../../common/records/stocks";
-import { accountBuckets } from "../../records/family/account-buckets";
+import { accountBuckets, type ProductWorth } from "../../records/family/account-buckets";
 import { EquityPriceRepository } from "../prices/equity-prices";
 import { DematPortfolioRepository, type WorthRow } from "./portfolio-repository";
 import { groupByStock } from "./stock-view";
 
 const repository = new DematPortfolioRepository();
 
-export function getDematAccountsSummary(): DematBucket[] {
+type Account = Omit<DematBucket, "uniqueHoldingsCount">;
+
+function familyAccounts(): Account[] {
   const records = repository.listOwners();
-  const buckets = accountBuckets([{ ids: "dpIds", count: "dematAccountCount", records }], {
+  return accountBuckets([{ ids: "dpIds", count: "dematAccountCount", records }], {
     names: "exact",
     withContacts: true,
   });
-  return buckets.map((bucket) => ({
-    ...bucket,
-    uniqueHoldingsCount: repository.countUniqueHoldingsForDpIds(bucket.dpIds),
+}
+
+export function getDematAccountsSummary(): DematBucket[] {
+  return familyAccounts().map((account) => ({
+    ...account,
+    uniqueHoldingsCount: repository.countUniqueHoldingsForDpIds(account.dpIds),
   }));
 }
 
@@ -57,22 +62,18 @@ export function getDpAccountView(dpIds: readonly number[]): DematAccountView[] {
 export const getLatestCloseDate = (): string | null => repository.getLatestCloseDate();
 export const getLatestSyncTime = (): string | null => repository.getLatestSyncTime();
 
-/** What the accounts are worth, for whoever adds up all that the family has. */
-export interface DematWorth {
-  /** Whose the accounts are. */
-  accounts: DematBucket[];
-  /** By the account's id; one without a price for anything is missing. */
-  worths: Map<number, ChangingValue>;
+/** An account without a price for anything has no value. */
+export interface DematWorth extends ProductWorth<Account, ChangingValue> {
   /** When the service last gave prices. */
   pricesUpdatedAt: string | null;
 }
 
 export function dematWorth(): DematWorth {
-  const worths: DematWorth["worths"] = new Map();
+  const values: DematWorth["values"] = new Map();
   for (const { id, totalValue, ...change } of repository.listWorths())
-    if (totalValue !== null) worths.set(id, { value: totalValue, dayChange: dayChangeOf(change) });
+    if (totalValue !== null) values.set(id, { value: totalValue, dayChange: dayChangeOf(change) });
   const pricesUpdatedAt = new EquityPriceRepository().getLatestUpdateTime();
-  return { accounts: getDematAccountsSummary(), worths, pricesUpdatedAt };
+  return { accounts: familyAccounts(), values, pricesUpdatedAt };
 }
 
 function dayChangeOf({ changed, previous, leftOut }: Omit<WorthRow, "totalValue">) {

@@ -89,11 +89,11 @@ export function accountBuckets<const Kind extends HeldRecords>(
 }
 
 /** What a product's records are worth, for whoever adds up all that the family has. */
-export interface ProductWorth<Bucket extends AccountSummaryBucket> {
+export interface ProductWorth<Bucket extends AccountSummaryBucket, Value = number> {
   /** Whose the records are. */
   accounts: Bucket[];
   /** Rupees, by the record's id. */
-  values: Map<number, number>;
+  values: Map<number, Value>;
 }
 
 /** The member whose link of this role comes first decides where a record belongs. */
