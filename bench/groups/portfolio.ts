@@ -4,7 +4,7 @@ import type { Connection } from "../../core/store/connection";
 import { openTestVault } from "../../core/store/test-vault";
 import { type Measurement, median } from "../measurement";
 
-const FOLIOS = 300;
+export const FOLIOS = 300;
 const TRANSACTIONS = 100_000;
 const YEARS = 20;
 const ROUNDS = 15;
@@ -12,7 +12,7 @@ const ROUNDS = 15;
 export async function measure(): Promise<Measurement[]> {
   const { database } = await openTestVault();
   const db = database.getDatabase();
-  fill(db);
+  fillWithFunds(db);
   const folioIds = Array.from({ length: FOLIOS }, (_, index) => index + 1);
   const floor = db.prepare(
     "SELECT folio_id, date, type, amount, units, nav FROM mutual_fund_transactions",
@@ -47,7 +47,7 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 /** Savings at even intervals, with a redemption of some of it now and then. */
-function fill(db: Connection): void {
+export function fillWithFunds(db: Connection): void {
   const now = new Date(0).toISOString();
   const perFolio = Math.ceil(TRANSACTIONS / FOLIOS);
   db.transaction(() => {

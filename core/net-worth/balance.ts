@@ -2,6 +2,7 @@
 import { combineDayChanges } from "../../common/day-change";
 import { DecimalMath } from "../../common/money";
 import type { NetWorthSnapshot } from "../../common/records/net-worth";
+import { isFiniteNumber } from "../../common/text";
 import type { Amount, AmountName } from "./sources";
 
 const { add, subtract } = DecimalMath;
@@ -12,7 +13,8 @@ type Balance = Pick<NetWorthSnapshot, "totals"> & {
 
 export function balanceOf(amounts: readonly Amount[]): Balance {
   const sums = new Map<AmountName, number>();
-  for (const { name, value } of amounts) sums.set(name, add(sums.get(name) ?? 0, value));
+  for (const { name, value } of amounts)
+    if (isFiniteNumber(value)) sums.set(name, add(sums.get(name) ?? 0, value));
   const totalOf = (part: "assets" | "liabilities") =>
     [...sums].reduce((sum, [name, value]) => (name.startsWith(part) ? add(sum, value) : sum), 0);
   const totalAssets = totalOf("assets");

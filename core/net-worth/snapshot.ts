@@ -1,6 +1,5 @@
 /** The household's balance, made anew for each request. */
 import { byMember } from "../../common/family-accounts";
-import { groupBy } from "../../common/group-by";
 import { formatRupeesShort } from "../../common/money";
 import { getNoteBodySearchText } from "../../common/note-bodies";
 import type { NetWorthBucket, NetWorthSnapshot } from "../../common/records/net-worth";
@@ -13,7 +12,7 @@ import { balanceOf } from "./balance";
 import { type Amount, readSources, type Share } from "./sources";
 
 /** Of the selected family accounts, or of all. They are listed whatever is selected. */
-export function buildNetWorthSnapshot(selection?: readonly string[] | null): {
+export function buildNetWorthSnapshot(selection?: readonly string[]): {
   buckets: NetWorthBucket[];
   snapshot: NetWorthSnapshot;
 } {
@@ -38,21 +37,26 @@ interface FamilyAccount {
   amounts: Amount[];
 }
 
-/** Over all products. The first one that has something of an account also tells whose it is. */
+const inOrder = byMember(byExactLetters);
+
+/** Over all products. The first one in which an account has something also says whose it is. */
 function accountsOf(shares: readonly Share[]): FamilyAccount[] {
-  const accounts = groupBy(shares, ({ account }) => account.identifier);
+  const accounts = new Map<string, Share>();
+  for (const { account, amounts } of shares) {
+    const before = accounts.get(account.identifier) ?? { account, amounts: [] };
+    const all = [...before.amounts, ...amounts];
+    accounts.set(account.identifier, { account: before.account, amounts: all });
+  }
   return [...accounts.values()]
-    .map((ofAccount) => {
-      const { identifier, type, name, metadata, secondaryIdentifier } = (ofAccount[0] as Share)
-        .account;
-      const amounts = ofAccount.flatMap((share) => share.amounts);
+    .sort((one, other) => inOrder(one.account, other.account))
+    .map(({ account, amounts }) => {
+      const { identifier, type, name, metadata, secondaryIdentifier } = account;
       const secondaryLabel = formatRupeesShort(balanceOf(amounts).totals.netWorth);
       return {
         bucket: { identifier, type, name, metadata, secondaryIdentifier, secondaryLabel },
         amounts,
       };
-    })
-    .sort((one, other) => byMember(byExactLetters)(one.bucket, other.bucket));
+    });
 }
 
 /** Of the whole household. The balance is worth showing without it. */
