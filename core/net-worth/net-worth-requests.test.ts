@@ -191,6 +191,8 @@ it("tells the pinned note and the number of papers whatever is selected", async 
     },
     pinnedNote: { id, title: "Keys", text: "Locker 12 with uncle", updatedAt: expect.any(String) },
   });
+  notes.update(id, { body: " As older\n notes are" });
+  expect((await read()).snapshot.pinnedNote?.text).toBe("As older notes are");
 });
 
 const each = (figure: object, names: string) =>

@@ -8,8 +8,8 @@ import { logger } from "../app/log";
 import { isoNow } from "../platform/now";
 import { getPinned } from "../records/notes/note-service";
 import { getPageSummary } from "../records/vault-summary";
-import { balanceOf } from "./balance";
 import { type Amount, readSources, type Share } from "./sources";
+import { computeNetWorthTotals } from "./totals";
 
 /** Of the selected family accounts, or of all. They are listed whatever is selected. */
 export function buildNetWorthSnapshot(selection?: readonly string[]): {
@@ -19,7 +19,7 @@ export function buildNetWorthSnapshot(selection?: readonly string[]): {
   const { shares, lastUpdated } = readSources();
   const accounts = accountsOf(shares);
   const selected = accounts.filter(({ bucket }) => selection?.includes(bucket.identifier) ?? true);
-  const { totals, breakdown } = balanceOf(selected.flatMap(({ amounts }) => amounts));
+  const { totals, breakdown } = computeNetWorthTotals(selected.flatMap(({ amounts }) => amounts));
   return {
     buckets: accounts.map(({ bucket }) => bucket),
     snapshot: {
@@ -51,7 +51,7 @@ function accountsOf(shares: readonly Share[]): FamilyAccount[] {
     .sort((one, other) => inOrder(one.account, other.account))
     .map(({ account, amounts }) => {
       const { identifier, type, name, metadata, secondaryIdentifier } = account;
-      const secondaryLabel = formatRupeesShort(balanceOf(amounts).totals.netWorth);
+      const secondaryLabel = formatRupeesShort(computeNetWorthTotals(amounts).totals.netWorth);
       return {
         bucket: { identifier, type, name, metadata, secondaryIdentifier, secondaryLabel },
         amounts,
@@ -77,6 +77,10 @@ function readPinnedNote(): NetWorthSnapshot["pinnedNote"] {
   const note = getPinned();
   if (!note) return null;
   const { id, title, body, updated_at } = note;
-  const text = getNoteBodySearchText(body).replace(/\s+/g, " ").trim();
-  return { id, title, text, updatedAt: updated_at };
+  return { id, title, text: extractNoteText(body), updatedAt: updated_at };
+}
+
+/** All of it on one line. */
+function extractNoteText(body: string | null): string {
+  return getNoteBodySearchText(body).replace(/\s+/g, " ").trim();
 }

@@ -7,11 +7,11 @@ import type { Amount, AmountName } from "./sources";
 
 const { add, subtract } = DecimalMath;
 
-type Balance = Pick<NetWorthSnapshot, "totals"> & {
+type Totals = Pick<NetWorthSnapshot, "totals"> & {
   breakdown: Omit<NetWorthSnapshot["breakdown"], "vault">;
 };
 
-export function balanceOf(amounts: readonly Amount[]): Balance {
+export function computeNetWorthTotals(amounts: readonly Amount[]): Totals {
   const sums = new Map<AmountName, number>();
   for (const { name, value } of amounts)
     if (isFiniteNumber(value)) sums.set(name, add(sums.get(name) ?? 0, value));
@@ -58,7 +58,7 @@ export function balanceOf(amounts: readonly Amount[]): Balance {
 }
 
 /** Only of what has a price. */
-function dayChangeOf(amounts: readonly Amount[]): Balance["totals"]["marketDayChange"] {
+function dayChangeOf(amounts: readonly Amount[]): Totals["totals"]["marketDayChange"] {
   const change = combineDayChanges(
     amounts.flatMap(({ value, dayChange }) =>
       dayChange === undefined ? [] : { value, dayChange },
