@@ -4,9 +4,46 @@ import { VantrelApiClient } from "../../core/data-service/api-client";
 import { saveStatement } from "../../core/funds/import/statement-save";
 import { EventBroadcaster } from "../../core/notices/event-broadcaster";
 import { platform } from "../../core/platform/platform";
+import {
+  goldSilver,
+  miscAssets,
+  properties,
+  vehicles,
+} from "../../core/records/assets/asset-kinds";
+import { savingsAccounts } from "../../core/records/deposits/deposit-kinds";
+import { healthPolicies, lifePolicies } from "../../core/records/insurance/policy-kinds";
+import { loanKind } from "../../core/records/loans/loan-kind";
+import type { LinkTable } from "../../core/records/record-kind";
 import { AppModeService } from "../../core/sync/app-mode";
 import { readingOf } from "../statements/reading-of";
 import { smallStatement } from "../statements/small-statement";
+
+/** What belongs to members of the family: by which request it is kept, and as whose. */
+const BELONGINGS: [request: string, kind: Owned, role: string, fields?: object][] = [
+  ["realEstate.properties.createProperty", properties, "owner", { property_type: "residential" }],
+  ["otherAssets.vehicles.assets.createVehicle", vehicles, "owner", { vehicle_type: "car" }],
+  ["otherAssets.goldSilver.assets.createAsset", goldSilver, "owner", { asset_type: "sgb" }],
+  ["otherAssets.misc.assets.createAsset", miscAssets, "owner"],
+  ["deposits.savings.createAccount", savingsAccounts, "holder"],
+  ["insurance.life.createPolicy", lifePolicies, "insured"],
+  ["insurance.health.createPolicy", healthPolicies, "insured"],
+];
+
+interface Owned {
+  table: string;
+  links: { links: Pick<LinkTable, "table" | "record"> };
+}
+
+/** The names of all records of a kind that are still their owner's. */
+function ownedIn({ table, links: { links } }: Owned, name = "display_name"): string {
+  return `SELECT ${name} AS text FROM ${table} JOIN ${links.table} ON ${links.record} = ${table}.id
+    JOIN profiles ON profiles.id = profile_id AND profiles.name = ${name}`;
+}
+
+function accountsOf(scheme: "ppf" | "nps"): Owned {
+  const links = { table: `${scheme}_account_profiles`, record: `${scheme}_account_id` };
+  return { table: `${scheme}_accounts`, links: { links } };
+}
 
 /** A record counts as there only with whom and what it belongs to. */
 export const RECORD_TEXTS = [
@@ -18,21 +55,22 @@ export const RECORD_TEXTS = [
   `SELECT folio_number AS text FROM mutual_fund_folios
    WHERE (SELECT COUNT(*) FROM mutual_fund_transactions WHERE folio_id = mutual_fund_folios.id) = 4
    ORDER BY id`,
-  `SELECT homes.display_name AS text FROM real_estate_properties AS homes
-   JOIN real_estate_property_profiles AS owners ON owners.property_id = homes.id
-   JOIN loan_properties AS financed ON financed.property_id = homes.id
-   JOIN loans ON loans.id = financed.loan_id AND loans.display_name = homes.display_name
-   JOIN vehicles ON vehicles.display_name = homes.display_name
-   JOIN vehicle_insurance_policy_vehicles AS insured ON insured.vehicle_id = vehicles.id
-   JOIN life_insurance_policies AS life ON life.display_name = homes.display_name
-   JOIN life_insurance_policy_profiles AS lives
-     ON lives.policy_id = life.id AND lives.profile_id = owners.profile_id
-   JOIN gold_silver_assets AS gold ON gold.display_name = homes.display_name
-   JOIN ppf_accounts ON account_number = homes.display_name
-   JOIN ppf_account_profiles
-     ON ppf_account_id = ppf_accounts.id AND ppf_account_profiles.profile_id = owners.profile_id
-   JOIN credentials ON title = homes.display_name
-   ORDER BY homes.id`,
+  [
+    ...BELONGINGS.map(([, kind]) => ownedIn(kind)),
+    ownedIn(loanKind),
+    ownedIn(accountsOf("ppf"), "account_number"),
+    ownedIn(accountsOf("nps"), "pran"),
+    `SELECT loans.display_name FROM loans JOIN loan_properties ON loan_id = loans.id
+     JOIN real_estate_properties AS homes
+       ON homes.id = property_id AND homes.display_name = loans.display_name`,
+    `SELECT policies.display_name FROM vehicle_insurance_policies AS policies
+     JOIN vehicle_insurance_policy_vehicles ON policy_id = policies.id
+     JOIN vehicles ON vehicles.id = vehicle_id AND vehicles.display_name = policies.display_name`,
+    `SELECT deposits.display_name FROM recurring_deposits AS deposits
+     JOIN savings_accounts AS accounts
+       ON accounts.id = savings_account_id AND accounts.display_name = deposits.display_name`,
+    "SELECT title FROM credentials",
+  ].join(" INTERSECT "),
   `SELECT boid AS text FROM demat_dp_details AS accounts
    JOIN demat_account_holders AS holders ON holders.id = demat_account_holder_id
    JOIN credentials ON credentials.id = credential_id AND username = boid
@@ -51,6 +89,7 @@ interface Answer {
   profile?: { id: number };
   property?: { id: number };
   vehicle?: { id: number };
+  account?: { id: number };
 }
 
 class Blocked extends Error {}
@@ -89,34 +128,26 @@ export function keepMember(requests: RequestRegistry, name: string): Promise<boo
 /** What somebody owns, owes and is insured for, each thing by this name. */
 export function keepBelongings(requests: RequestRegistry, name: string): Promise<boolean> {
   return keep(requests, async (ask) => {
-    const { profile } = await ask("family.createProfile", { name: `Owner of ${name}` });
+    const { profile } = await ask("family.createProfile", { name });
     const people = (role: string) => [{ profile_id: profile?.id, role, display_order: 0 }];
     const record = { display_name: name, current_value: 100_000 };
-    const { property } = await ask(
-      "realEstate.properties.createProperty",
-      { ...record, property_type: "residential" },
-      people("owner"),
-    );
-    const { vehicle } = await ask(
-      "otherAssets.vehicles.assets.createVehicle",
-      { ...record, vehicle_type: "car" },
-      people("owner"),
-    );
-    const jewellery = { ...record, asset_type: "gold_jewellery" };
-    await ask("otherAssets.goldSilver.assets.createAsset", jewellery, people("owner"));
-    await ask(
-      "liabilities.loans.createLoan",
-      { display_name: name, loan_type: "home_loan", current_outstanding: 50_000 },
-      people("borrower"),
-      [],
-      [{ property_id: property?.id, display_order: 0 }],
-    );
-    const policy = { display_name: name, insurer: "LIC", sum_assured: 1, premium_amount: 1 };
-    await ask("insurance.life.createPolicy", policy, people("insured"));
+    const kept: Answer = {};
+    for (const [request, , role, fields] of BELONGINGS) {
+      Object.assign(kept, await ask(request, { ...record, ...fields }, people(role)));
+    }
+    const { property, vehicle, account } = kept;
+    const homes = [{ property_id: property?.id, display_order: 0 }];
+    const loan = { ...record, loan_type: "home_loan" };
+    await ask("liabilities.loans.createLoan", loan, people("borrower"), [], homes);
     const vehicles = [{ vehicle_id: vehicle?.id, display_order: 0 }];
-    await ask("insurance.vehicle.createPolicy", policy, vehicles);
-    const account = { account_number: name, member_name: name, current_value: 1 };
-    await ask("ppf.createOrUpdateAccount", account, profile?.id);
+    await ask("insurance.vehicle.createPolicy", record, vehicles);
+    const deposit = { ...record, savings_account_id: account?.id };
+    await ask("deposits.recurringDeposits.createDeposit", deposit, []);
+
+    const ppf = { account_number: name, member_name: name, current_value: 1 };
+    await ask("ppf.createOrUpdateAccount", ppf, profile?.id);
+    const nps = { pran: name, member_name: name, tier1_current_value: 1 };
+    await ask("nps.createOrUpdateAccount", nps, profile?.id);
     await ask("credentials.create", { title: name, password: "a saved password" });
   });
 }
