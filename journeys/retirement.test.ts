@@ -110,12 +110,17 @@ test("a capture refreshes the account with its UAN and leaves the user's note an
   await text("Manual").waitFor();
   const before = await app.call<RetirementEntry<EpfAccount>[]>("epf.listAccounts");
   expect(before).toHaveLength(1);
+  await button("Ravi Rao").click();
+  await button("Edit").click();
   expect(await app.emitCapture("epfo-payload-ready", capture)).toMatchObject({
     outcome: "saved",
     linked: true,
   });
   await text("EPF account added successfully").waitFor();
   await text("EPFO Portal").waitFor();
+  await button("Update account").click();
+  await dialog().getByText("updated this account in the meantime").waitFor();
+  await button("Cancel").click();
   expect(await total()).toBe("₹8.50 L");
   const [entry, ...others] = await app.call<RetirementEntry<EpfAccount>[]>("epf.listAccounts");
   expect(others).toEqual([]);

@@ -1,6 +1,10 @@
 /** Adds, edits and shows an EPF account. What the portal keeps up to date can't be changed by hand. */
 import Chip from "@mui/material/Chip";
-import type { EpfAccount, RetirementEntry } from "../../../../common/records/retirement";
+import type {
+  EpfAccount,
+  EpfAccountFields,
+  RetirementEntry,
+} from "../../../../common/records/retirement";
 import { toTitleCase } from "../../../../common/text";
 import { credentialService } from "../../../shell/bridge/credential-service";
 import { fieldLook } from "../../../shell/fields/form-field";
@@ -155,10 +159,23 @@ const form: RecordForm<EpfRecord, "member", EpfEntry, EpfDraft> = {
           isLinked,
           "portal",
         )
-      : told("epf", epfService.createOrUpdateAccount(account, profileId, id), isLinked, "manual");
+      : told("epf", updateByHand(id, account, profileId), isLinked, "manual");
   },
   details: EpfDetails,
 };
+
+/** The portal may have taken the account over while its form was open. Then its figures stay. */
+async function updateByHand(id: number, account: EpfAccountFields, profileId: number | null) {
+  const stored = await epfService.getAccount(id);
+  if (stored && isFromPortal(stored.account)) return UPDATED_MEANWHILE;
+  return epfService.createOrUpdateAccount(account, profileId, id);
+}
+
+const UPDATED_MEANWHILE = {
+  success: false,
+  error:
+    "The EPFO portal has updated this account in the meantime. Please close this form and open the account again.",
+} as const;
 
 /** As much of an account with a saved login as names it. */
 export interface LoginOwner {
