@@ -75,9 +75,11 @@ export function roundRupees(value: Decimal): number {
   return toNumber(value.round(0, Decimal.roundHalfUp));
 }
 
-/** Adding 0 turns a negative zero, which would be shown as "-0", into a plain one. */
+/** What no number can hold becomes the largest one, so that it can be added to others. */
 function toNumber(value: Decimal): number {
-  return value.toNumber() + 0;
+  const number = Math.min(Math.max(value.toNumber(), -Number.MAX_VALUE), Number.MAX_VALUE);
+  // This turns a negative zero, which would be shown as "-0", into a plain one.
+  return number + 0;
 }
 
 const UNITS = [

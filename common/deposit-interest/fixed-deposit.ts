@@ -49,11 +49,6 @@ export interface FdInterestEstimate {
   isEstimate: true;
 }
 
-/** Rounded to rupees; what no number can hold becomes the largest one. */
-export function wholeRupees(amount: Decimal): number {
-  return Math.min(roundRupees(amount), Number.MAX_VALUE);
-}
-
 /** Each boundary is counted from the one before, so a start on the 31st drifts to the 30th. */
 export function splitQuartersAndBrokenDays(
   start: Date,
@@ -92,7 +87,7 @@ export function cumulativeAccruedAmount(
   start: Date,
   end: Date,
 ): number {
-  return wholeRupees(compoundQuarterly(new Decimal(principal), rate, start, end));
+  return roundRupees(compoundQuarterly(new Decimal(principal), rate, start, end));
 }
 
 /** The monthly rate that adds up to the quarterly one, as a fraction. */
@@ -106,8 +101,8 @@ function estimatePeriodicPayout(
   payout: "monthly" | "quarterly",
 ): number {
   const amount = new Decimal(principal);
-  if (payout === "quarterly") return wholeRupees(amount.times(rate).div(400));
-  return wholeRupees(amount.times(equivalentMonthlyRate(rate)));
+  if (payout === "quarterly") return roundRupees(amount.times(rate).div(400));
+  return roundRupees(amount.times(equivalentMonthlyRate(rate)));
 }
 
 function estimatePayoutTotalInterest(
@@ -120,10 +115,10 @@ function estimatePayoutTotalInterest(
 ): number {
   if (payout === "monthly") {
     const months = Math.max(0, differenceInCalendarMonths(end, start));
-    return wholeRupees(new Decimal(perPeriod).times(months));
+    return roundRupees(new Decimal(perPeriod).times(months));
   }
   const days = Math.max(0, differenceInCalendarDays(end, start));
-  return wholeRupees(simpleInterest(new Decimal(principal), rate, days));
+  return roundRupees(simpleInterest(new Decimal(principal), rate, days));
 }
 
 function simpleInterest(amount: Decimal, rate: number, days: number): Decimal {
@@ -179,14 +174,14 @@ export function calculateFdInterest(
     return {
       maturityAmount,
       currentValue: cumulativeAccruedAmount(principal, rate, start, day),
-      totalInterest: wholeRupees(new Decimal(maturityAmount).minus(principal)),
+      totalInterest: roundRupees(new Decimal(maturityAmount).minus(principal)),
       periodicPayoutAmount: null,
     };
   }
 
   function paidOut(payout: "monthly" | "quarterly") {
     const perPeriod = estimatePeriodicPayout(principal, rate, payout);
-    const returned = wholeRupees(new Decimal(principal));
+    const returned = roundRupees(new Decimal(principal));
     return {
       maturityAmount: returned,
       currentValue: returned,

@@ -1,8 +1,8 @@
 /** What a recurring deposit becomes: an instalment each month, with interest added every quarter. */
 import { addMonths, differenceInCalendarDays, differenceInCalendarMonths } from "date-fns";
 import { formatIsoDate, parseIsoDateOnly } from "../dates";
-import { Decimal } from "../money";
-import { equivalentMonthlyRate, growByQuarters, wholeRupees } from "./fixed-deposit";
+import { Decimal, roundRupees } from "../money";
+import { equivalentMonthlyRate, growByQuarters } from "./fixed-deposit";
 import { type Refusal, refuse, resolveMaturity, type Tenure, tenureFromDates } from "./tenure";
 
 /** A hundred years of them. */
@@ -136,12 +136,12 @@ export function calculateRdInterest(
 
   const valueAt = (day: Date) =>
     sumInstallmentsAtMonthlyRate(installment, rate, installmentDates, day);
-  const maturityAmount = wholeRupees(
+  const maturityAmount = roundRupees(
     ibaMaturityAmount(installment, rate, schedule.installmentsTotal) ?? valueAt(end),
   );
-  const currentValue = moment >= end ? maturityAmount : wholeRupees(valueAt(moment));
+  const currentValue = moment >= end ? maturityAmount : roundRupees(valueAt(moment));
   const interest = (value: number, paidIn: number) =>
-    wholeRupees(new Decimal(value).minus(Math.min(paidIn, Number.MAX_VALUE)));
+    roundRupees(new Decimal(value).minus(Math.min(paidIn, Number.MAX_VALUE)));
   return {
     ok: true,
     estimate: {

@@ -133,6 +133,12 @@ describe("a household", () => {
     expect(await totals()).toMatchObject({ netWorth: 1491037.5 });
   });
 
+  it("is told however much was typed in", async () => {
+    exec("UPDATE ppf_accounts SET current_value = 1e308");
+    exec("UPDATE epf_accounts SET total_epf_balance = 1e308");
+    expect(await totals()).toMatchObject({ netWorth: Number.MAX_VALUE });
+  });
+
   it("less what it owes", async () => {
     addPossessions();
     expect(await totals()).toMatchObject({
