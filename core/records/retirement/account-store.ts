@@ -14,7 +14,7 @@ import { isId } from "../../../common/text";
 import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
 import { OwnerTable } from "../../store/owner-table";
-import { accountBuckets, type HeldRecord } from "../family/account-buckets";
+import { accountBuckets } from "../family/account-buckets";
 import { getProfileById } from "../family/household-people";
 
 export type RetirementAccount = EpfAccount | PpfAccount | NpsAccount;
@@ -53,11 +53,11 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
   }
 
   /** By family account. */
-  summary(): RetirementBucket[] {
-    const records = this.all<HeldRecord>(
-      `SELECT id, profile_id AS profileId FROM ${this.accounts}
-         LEFT JOIN ${this.members} ON ${this.account} = id`,
-    );
+  summary(entries: readonly RetirementEntry<Account>[] = this.list()): RetirementBucket[] {
+    const records = entries.map(({ account, profile }) => ({
+      id: account.id,
+      profileId: profile?.profileId,
+    }));
     return accountBuckets([{ ids: "accountIds", count: "accountCount", records }], {
       names: "exact",
     });

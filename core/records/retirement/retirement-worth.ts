@@ -20,8 +20,9 @@ function worthOf<Account extends RetirementAccount>(
   accounts: AccountStore<Account>,
   value: (account: Account) => number,
 ): SchemeWorth {
+  const entries = accounts.list();
   return {
-    accounts: accounts.summary(),
-    values: new Map(accounts.list().map(({ account }) => [account.id, value(account)])),
+    accounts: accounts.summary(entries),
+    values: new Map(entries.map(({ account }) => [account.id, value(account)])),
   };
 }
