@@ -8,7 +8,6 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import type { PortalDataReadyOutcome, PortalProvider } from "../common/records/portals";
-import { NET_WORTH_WELCOME_TOUR_ID } from "../common/tours";
 import type { CaptureName, Directions } from "../core/directions";
 import type { EventPayloads } from "../core/notices/event-broadcaster";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
@@ -32,7 +31,7 @@ const LIMIT_MS = 120_000;
 export interface LaunchOptions {
   /** Begins signed in to a writable vault, in an outside world that belongs to it. */
   vault?: PreparedVault;
-  /** Lets the welcome tour begin in it; else it counts as seen. */
+  /** Lets the welcome tour begin; else it counts as seen, whatever becomes of the vault. */
   welcomeTour?: boolean;
   /** The day ("2025-06-15") from which core and pages count, also after a restart. */
   today?: string;
@@ -73,8 +72,9 @@ export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
     ZELVANTI_PORTAL_PATIENCE: "100",
     ...options.settings,
   });
+  app.hasWelcomeTour = options.welcomeTour ?? false;
   try {
-    await (vault ? app.startSignedIn(options) : app.start());
+    await (vault ? app.startSignedIn() : app.start());
   } catch (error) {
     // Nobody else could end what doesn't come to life.
     if (app.isRunning()) await app.kill();
@@ -110,6 +110,7 @@ export class RunningApp {
   private browser?: Browser;
   /** What the core printed, for a look when something went wrong. */
   output = "";
+  hasWelcomeTour = false;
 
   constructor(
     readonly dataFolder: string,
@@ -129,6 +130,8 @@ export class RunningApp {
     this.core.stdout?.on("data", keep);
     this.core.stderr?.on("data", keep);
 
+    // It would stand before every page. A core that ends at once has its end told below.
+    if (!this.hasWelcomeTour) this.fail("tours.isCompleted", { answer: true }).catch(() => {});
     await this.lookAtWindow();
   }
 
@@ -189,14 +192,12 @@ export class RunningApp {
   }
 
   /** Opens a prepared vault while the browser is still starting, and lets the first page wait for it. */
-  async startSignedIn({ welcomeTour }: Pick<LaunchOptions, "welcomeTour">): Promise<void> {
+  async startSignedIn(): Promise<void> {
     await this.untilSignedIn(async () => {
       const started = this.start();
       const firstPage = this.delay("onboarding.checkStatus");
       const isOpen = await this.direct("request", "security.verifyPassword", MASTER_PASSWORD);
       if (!isOpen) throw new Error("The prepared vault doesn't open");
-      if (!welcomeTour)
-        await this.direct("request", "tours.markCompleted", NET_WORTH_WELCOME_TOUR_ID);
       await (await firstPage).lift();
       await started;
     });
@@ -216,7 +217,8 @@ export class RunningApp {
     const earlier = lastBackup();
     await work();
     await this.waitFor(() => lastBackup() !== earlier);
-    await this.page.getByRole("heading", { name: "Net Worth" }).waitFor();
+    // The tour may hide it from screen readers already.
+    await this.page.getByRole("heading", { name: "Net Worth", includeHidden: true }).waitFor();
   }
 
   // --- what people can't do ----------------------------------------------------------------------

@@ -18,7 +18,8 @@ const REFUSED = { blocked: true, success: false, error: "", message: "", status:
 let app: RunningApp;
 
 beforeAll(async () => {
-  app = await launch();
+  // No page gets as far as the welcome tour, so it need not count as seen.
+  app = await launch({ welcomeTour: true });
 });
 afterAll(() => app?.close());
 

@@ -85,11 +85,10 @@ async function once(place: string, make: () => Promise<string>): Promise<void> {
 
 async function make(name: PreparedVault, today: string | undefined, launch: Launch) {
   const made = mkdtempSync(join(sharedFolder(), "making-"));
-  const app = await launch(
-    name === "new"
-      ? { today, settings: THEIR_COMPUTER }
-      : { today, vault: "new", welcomeTour: true },
-  );
+  const app = await launch({
+    today,
+    ...(name === "new" ? { settings: THEIR_COMPUTER } : { vault: "new" }),
+  });
   try {
     if (name === "new") await firstRun(app);
     else await fillHousehold(app);

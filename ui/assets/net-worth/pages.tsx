@@ -2,8 +2,14 @@
 import type { RouteObject } from "react-router";
 import { FuturePage } from "../../shell/page/future-page";
 import { screen } from "../../shell/page/routing";
+import { useNetWorthWelcomeTour } from "./welcome-tour";
 
-const netWorth = <FuturePage title="Net Worth" icon="indian-rupee" />;
+function NetWorthPage() {
+  useNetWorthWelcomeTour();
+  return <FuturePage title="Net Worth" icon="indian-rupee" />;
+}
+
+const netWorth = <NetWorthPage />;
 const AssetsOverviewPage = screen(
   async () => (await import("./assets-overview-page")).AssetsOverviewPage,
 );

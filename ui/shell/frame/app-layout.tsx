@@ -22,7 +22,7 @@ interface AppLayoutProps {
 export function AppLayout({ children, status, onLogout }: AppLayoutProps) {
   const { pathname } = useLocation();
   const viewportWidth = useViewportWidth();
-  const { collapsed, toggle, expand } = useCollapse(viewportWidth);
+  const { collapsed, toggle, holdOpen, letGo } = useCollapse(viewportWidth);
   const menu = useMenuState(pathname);
   const flyout = useFlyout();
   const area = usePageFromItsTop(pathname);
@@ -30,7 +30,7 @@ export function AppLayout({ children, status, onLogout }: AppLayoutProps) {
   const closeAccountMenu = () => setAccountAnchor(null);
   const { close: closeFlyout } = flyout;
 
-  useTourRequests(expand, menu.openOnly);
+  useTourRequests({ holdOpen, letGo, openOnly: menu.openOnly });
   // biome-ignore lint/correctness/useExhaustiveDependencies: whatever the new page is
   useEffect(closeFlyout, [closeFlyout, pathname]);
 

@@ -34,7 +34,7 @@ export const WHEN_ENLARGED = "@media (max-width: 700px)";
 /** The element in which the page scrolls. */
 export const CONTENT_AREA_ID = "main-content-container";
 
-const { breakpoints, sidebar, appBar } = LAYOUT_CONFIG;
+const { sidebar, appBar } = LAYOUT_CONFIG;
 
 export function getSidebarWidth(collapsed: boolean, viewportWidth: number): number {
   return collapsed ? sidebar.collapsedWidth : getResponsiveSidebarWidth(viewportWidth);
@@ -42,7 +42,6 @@ export function getSidebarWidth(collapsed: boolean, viewportWidth: number): numb
 
 /** Grows with the window between two widths and stays put outside them. */
 export function getResponsiveSidebarWidth(viewportWidth: number): number {
-  if (viewportWidth < breakpoints.compact) return sidebar.collapsedWidth;
   const { startViewport, endViewport } = sidebar.scaling;
   const grown = (viewportWidth - startViewport) / (endViewport - startViewport);
   const share = Math.min(Math.max(grown, 0), 1);

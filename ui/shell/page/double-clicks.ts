@@ -26,5 +26,5 @@ export function useHarmlessDoubleClicks(): void {
 }
 
 function placeOf(target: Element) {
-  return { target, address: location.hash, layer: target.closest(".MuiModal-root") };
+  return { target, address: location.hash, layer: target.closest("[role=dialog], .MuiModal-root") };
 }
