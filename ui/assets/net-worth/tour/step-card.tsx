@@ -149,9 +149,11 @@ function ProgressDots({ current }: { current: number }) {
           sx={{
             width: index === current ? 16 : 6,
             height: 6,
-            borderRadius: 3,
+            borderRadius: "3px",
             backgroundColor: index <= current ? accent : muted,
             opacity: index <= current ? 1 : 0.35,
+            "@keyframes grow": { from: { width: 6 } },
+            animation: index === current ? "grow 0.2s ease" : undefined,
           }}
         />
       ))}
