@@ -3,9 +3,9 @@ import Box from "@mui/material/Box";
 import { type ReactNode, useReducer } from "react";
 import { messageOf } from "../../shell/message-of";
 import { EmptyState } from "../../shell/page/empty-state";
-import { Loading } from "../../shell/page/loading";
+import { Loading, outdated } from "../../shell/page/loading";
 import { UnreadNotice } from "../../shell/records/unread-notice";
-import { outdated, useReading } from "../page/use-reading";
+import { useReading } from "../page/use-reading";
 
 /** Like `useReading`. There is no question while there are no folios; `retry` repeats it. */
 export function useFigures<Data>(

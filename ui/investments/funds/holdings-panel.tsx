@@ -6,9 +6,9 @@ import { type ComponentType, memo, type ReactNode, useDeferredValue, useMemo } f
 import type { FundViews, FundViewType, GroupFolio } from "../../../common/records/funds";
 import { logger } from "../../shell/bridge/logger";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { outdated } from "../../shell/page/loading";
 import { useBriefly } from "../../shell/use-briefly";
 import { ChartPlaceholder } from "../page/placeholders";
-import { outdated } from "../page/use-reading";
 import {
   AccountChartView,
   AMCChartView,

@@ -3,6 +3,7 @@ import Box from "@mui/material/Box";
 import Skeleton from "@mui/material/Skeleton";
 import type { ReactNode } from "react";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { unlessQuick } from "../../shell/page/loading";
 import { CHART_HEIGHT } from "../fund-texts";
 
 /** `children` stand for the summary. */
@@ -32,10 +33,4 @@ const ring = {
   mx: "auto",
   mt: 3,
   maskImage: "radial-gradient(closest-side, transparent 37%, black 38%)",
-};
-
-/** Nobody sees it when the answer comes at once. */
-export const unlessQuick = {
-  "@keyframes appear": { from: { opacity: 0 } },
-  animation: "appear 0.2s ease 0.15s backwards",
 };

@@ -15,9 +15,6 @@ interface Reading<Data> {
   error?: unknown;
 }
 
-/** Quick answers come before anything fades. */
-export const outdated = { opacity: 0.45, transition: "opacity 0.2s ease 0.15s" };
-
 interface Answer<Data> {
   question: string;
   data: Data | null;

@@ -11,7 +11,7 @@ import { PanelRow } from "./panel";
 
 interface DayChangeLineProps {
   /** None where no previous close is known. */
-  dayChange: DayChange | null | undefined;
+  dayChange: Pick<DayChange, "valueChange" | "percentage" | "partial"> | null | undefined;
   showComparisonTooltip?: boolean;
 }
 

@@ -1,7 +1,8 @@
 /**
- * Many people double-click everything. When the first click has led to another page, or has opened or
- * closed a dialog or a menu, the second one was meant for what stood there before, and must not press
- * what stands there now: the question before a delete could be answered without having been seen.
+ * Many people double-click everything. When the first click has led to another page, has opened or
+ * closed a dialog or a menu, or has taken its own button away, the second one was meant for what stood
+ * there before, and must not press what stands there now: the question before a delete could be
+ * answered without having been seen.
  */
 import { useEffect } from "react";
 
@@ -14,7 +15,9 @@ export function useHarmlessDoubleClicks(): void {
       else if (
         first &&
         first.target !== place.target &&
-        (first.address !== place.address || first.layer !== place.layer)
+        (first.address !== place.address ||
+          first.layer !== place.layer ||
+          first.button?.isConnected === false)
       ) {
         event.preventDefault();
         event.stopPropagation();
@@ -26,5 +29,10 @@ export function useHarmlessDoubleClicks(): void {
 }
 
 function placeOf(target: Element) {
-  return { target, address: location.hash, layer: target.closest("[role=dialog], .MuiModal-root") };
+  return {
+    target,
+    button: target.closest("a, button"),
+    address: location.hash,
+    layer: target.closest("[role=dialog], .MuiModal-root"),
+  };
 }

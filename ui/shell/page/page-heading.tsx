@@ -12,8 +12,8 @@ interface PageHeadingProps {
 
 export function PageHeading({ title, subtitle, children }: PageHeadingProps) {
   return (
-    <Box sx={{ display: "flex", alignItems: "flex-start", gap: 2, mb: 3 }}>
-      <Box sx={{ flex: 1 }}>
+    <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "flex-start", gap: 2, mb: 3 }}>
+      <Box sx={{ flex: "1 1 220px" }}>
         <Typography variant="h2" component="h1">
           {title}
         </Typography>

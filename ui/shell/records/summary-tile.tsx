@@ -30,9 +30,11 @@ export function SummaryTile({ label, value, caption, isLoading }: SummaryTilePro
     <Box role="group" aria-label={label} sx={tile}>
       <Typography sx={insuranceSummaryMetricLabelSx}>{label}</Typography>
       {isLoading ? <Skeleton width="60%" sx={{ fontSize: "1.25rem" }} /> : value}
-      <Typography variant="caption" component="div">
-        {isLoading ? <Skeleton width="40%" /> : caption}
-      </Typography>
+      {(isLoading || caption) && (
+        <Typography variant="caption" component="div">
+          {isLoading ? <Skeleton width="40%" /> : caption}
+        </Typography>
+      )}
     </Box>
   );
 }

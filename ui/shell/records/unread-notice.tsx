@@ -5,15 +5,17 @@ import Button from "@mui/material/Button";
 interface UnreadNoticeProps {
   /** Nothing is shown without any. */
   problems: readonly string[];
+  severity?: "error" | "warning";
   isLoading: boolean;
   onRetry(): void;
 }
 
-export function UnreadNotice({ problems, isLoading, onRetry }: UnreadNoticeProps) {
+export function UnreadNotice(props: UnreadNoticeProps) {
+  const { problems, severity = "error", isLoading, onRetry } = props;
   if (problems.length === 0) return null;
   return (
     <Alert
-      severity="error"
+      severity={severity}
       action={
         <Button color="inherit" size="small" disabled={isLoading} onClick={onRetry}>
           Retry

@@ -13,7 +13,7 @@ import { useState } from "react";
 import { track } from "../../../shell/analytics";
 import { useFocusAfter } from "../../../shell/focus-return";
 import { MinimalistIcon } from "../../../shell/icons";
-import { unlessQuick } from "../../page/placeholders";
+import { unlessQuick } from "../../../shell/page/loading";
 import { ImportStatementModal } from "./import-statement-dialog";
 import { ImportedPortfolio, useImportedPortfolio } from "./imported-portfolio";
 
