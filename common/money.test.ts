@@ -69,7 +69,7 @@ test.each([
   [999.5, "₹999.50"],
   [0, "₹0.00"],
   [-20_000_000, "-₹2 Cr"],
-  [-0.004, "₹0.00"],
+  [-0.004, "-₹0.00"],
   [9_999_999.999, "₹100 L"],
 ])("writes %s as %s", (amount, text) => {
   expect(formatRupeesShort(amount)).toBe(text);

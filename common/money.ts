@@ -90,8 +90,7 @@ const UNITS = [
 
 /** 12,500,000 is "₹1.25 Cr", -2,000 is "-₹2 K", 999.5 is "₹999.50". */
 export function formatRupeesShort(amount: number): string {
-  // Less than half a paisa is written as nothing, which has no sign.
-  const sign = amount <= -0.005 ? "-" : "";
+  const sign = amount < 0 ? "-" : "";
   const magnitude = Math.abs(amount);
   const unit = UNITS.find(({ size }) => magnitude >= size);
   if (!unit) return `${sign}₹${magnitude.toFixed(2)}`;
