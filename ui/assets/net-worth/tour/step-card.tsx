@@ -2,7 +2,7 @@
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import IconButton from "@mui/material/IconButton";
-import { useEffect, useId, useRef } from "react";
+import { useId, useLayoutEffect, useRef } from "react";
 import { track } from "../../../shell/analytics";
 import { MinimalistIcon } from "../../../shell/icons";
 import { useTourColours } from "./colours";
@@ -50,7 +50,7 @@ function Card({ index, isShown, onNext, onSkip }: StepCardProps & { isShown: boo
   const isCentred = !target;
   const id = useId();
   const nextButton = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (isShown) nextButton.current?.focus({ preventScroll: true });
   }, [isShown]);
 
