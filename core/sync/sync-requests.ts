@@ -1,6 +1,7 @@
 /** What the window asks about app mode and the vault's owner. */
 import { logger } from "../app/log";
-import type { Feature, RequestHandlers } from "../app/requests";
+import { type Feature, isAskingPageGone, type RequestHandlers } from "../app/requests";
+import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
 import { AppModeService, pushModeChanges } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
@@ -37,7 +38,10 @@ const appModeRequests: RequestHandlers<"appMode"> = {
   },
   async applyDownloadedCloudData() {
     try {
-      return await VaultSyncService.getInstance().applyStagedCloudData();
+      const answer = await VaultSyncService.getInstance().applyStagedCloudData();
+      // The page that would now sign out was loaded anew: the session would go on without a vault.
+      if (answer.ok && isAskingPageGone()) await SecurityService.getInstance().logout();
+      return answer;
     } catch (error) {
       logger.error("Error applying downloaded data:", error);
       return { ok: false, message: "Couldn't apply the new changes right now" };

@@ -1,5 +1,5 @@
 /** How newer data takes the place of the data here when something stands in its way. */
-import { cpSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -62,6 +62,12 @@ it("tries again once the file is free, and keeps nothing aside that was sent", a
   expect(await VaultSyncService.getInstance().applyStagedCloudData()).toEqual({ ok: true });
   const files = readdirSync(PathManager.getInstance().getVaultRoot());
   expect(files.filter((name) => UNSENT_FILE.test(name))).toEqual([]);
+});
+
+it("ends with the new data in its place even when that can't be noted any more", async () => {
+  otherProgram.close();
+  mkdirSync(join(PathManager.getInstance().getVaultRoot(), "cloud-knowledge.json.tmp"));
+  expect(await VaultSyncService.getInstance().applyStagedCloudData()).toEqual({ ok: true });
 });
 
 it("gives the edit lock back when the user quits instead", async () => {

@@ -291,9 +291,17 @@ export class VaultSyncService {
       !database.isOpen() || this.knowledge.hasUnsentEdits(database.getCurrentVersion(), board);
     const stagingPath = PathManager.getInstance().getVaultCloudStagingDbPath();
     const swapped = database.replaceLocalDbFromCloud(stagingPath, { holdsUnsentEdits });
-    if (swapped.ok) this.knowledge.tookOver(known, imageSeal);
-    else logger.error("VaultSyncService: the new data can't be swapped in", swapped.message);
-    return swapped.ok;
+    if (!swapped.ok) {
+      logger.error("VaultSyncService: the new data can't be swapped in", swapped.message);
+      return false;
+    }
+    try {
+      this.knowledge.tookOver(known, imageSeal);
+    } catch (error) {
+      // The new data is in its place all the same. At worst the next sign-in takes it over once more.
+      logger.error("VaultSyncService: it can't be noted which data was swapped in", error);
+    }
+    return true;
   }
 
   // --- the devices screen ------------------------------------------------------------------------
