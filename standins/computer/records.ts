@@ -1,4 +1,5 @@
 /** The household's records of a computer in a story: kept by the requests that the pages send. */
+import { AsyncLocalStorage } from "node:async_hooks";
 import type { RequestRegistry } from "../../core/app/requests";
 import { VantrelApiClient } from "../../core/data-service/api-client";
 import { saveStatement } from "../../core/funds/import/statement-save";
@@ -182,6 +183,9 @@ export function answerPrices(): void {
 /** What the window was told to have been saved. */
 const saved: string[] = [];
 
+/** An answer doesn't say what it is for, and two captures can be on their way at once. */
+const capturing = new AsyncLocalStorage<string>();
+
 export const listCaptured = (): string[] => [...saved];
 
 /** Answers at once; whether the provident fund's account is saved is known by then. */
@@ -201,13 +205,14 @@ export function capture(name: string): void {
   stopEpf();
 
   const stop = events.on("cdsl-data-ready", ({ outcome }) => {
+    if (capturing.getStore() !== name) return;
     stop();
     if (outcome === "saved") saved.push(name);
   });
   const portfoliodetail = ["INE002A01018", "INE009A01021"].map((isinCode) => {
     return { isinCode, isinDesc: "A SHARE EQUITY", currentBalance: 5 };
   });
-  events.emitToBackendOnly("cdsl-payload-ready", {
+  const payload = {
     credentials: { loginId: name, password: "of the portal" },
     userProfile: { username: name, phone: "9800000000", email: "asha@example.com" },
     boids: [
@@ -216,5 +221,6 @@ export function capture(name: string): void {
         holdingDetails: { portfoliodetail },
       },
     ],
-  });
+  };
+  capturing.run(name, () => events.emitToBackendOnly("cdsl-payload-ready", payload));
 }
