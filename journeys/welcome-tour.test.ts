@@ -61,16 +61,25 @@ const insets = (target: string) =>
     );
   }, target);
 
+const isCovered = (target: string) =>
+  page.evaluate((target) => {
+    const { x, y, width, height } = document.querySelector(target)!.getBoundingClientRect();
+    const above = document.elementsFromPoint(x + width / 2, y + height / 2);
+    return above.some((element) => element.matches("[role=dialog]"));
+  }, target);
+
 async function secondClick(): Promise<void> {
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });
 }
 
 test.each([
-  [900, 70],
-  [1280, 227],
-])("in a window %d wide each step is about something that can be seen", async (width, sidebar) => {
-  await page.setViewportSize({ width, height: 700 });
+  [900, 700, 70],
+  [1280, 700, 227],
+  // Enlarged to twice its size.
+  [640, 400, 70],
+])("at %d x %d each step is about something that can be seen", async (width, height, sidebar) => {
+  await page.setViewportSize({ width, height });
   await app.open("/");
   for (const [title, target, inset] of STEPS) {
     const next = card(title).getByRole("button").last();
@@ -78,8 +87,11 @@ test.each([
     // As when somebody double-clicked in the last card.
     if (title !== WELCOME) await secondClick();
     await page.keyboard.press("Escape");
-    await page.mouse.click(width - 20, 680);
-    if (target) await expect.poll(() => insets(target)).toEqual(Array(4).fill(inset));
+    await page.mouse.click(width - 20, height - 20);
+    if (target) {
+      await expect.poll(() => insets(target)).toEqual(Array(4).fill(inset));
+      await expect.poll(() => isCovered(target)).toBe(false);
+    }
     if (title !== CLOSING) await next.click();
   }
   const aside = page.getByRole("complementary", { includeHidden: true });
@@ -90,7 +102,11 @@ test.each([
 test("the keyboard stays in the card, and the link there doesn't lead on", async () => {
   await app.open("/");
   await expect.poll(focused).toBe("Show me around");
-  await page.keyboard.press("Enter");
+  // Held for a while it presses again and again.
+  await page.keyboard.down("Enter");
+  await expect.poll(focused).toBe("Next");
+  await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
   for (const name of ["Next", "Close tour", "web.zelvanti.example", "Next"]) {
     await expect.poll(focused).toBe(name);
     await page.keyboard.press("Tab");
@@ -142,6 +158,13 @@ test("a failed backup can be read about and put aside meanwhile", async () => {
   app.world.google.calm();
 });
 
+test("where a dialog leads to another page, it waits until somebody comes back", async () => {
+  await page.evaluate(`location.hash = "/insurance"`);
+  await page.getByRole("heading", { name: "Insurance", exact: true }).waitFor();
+  await button("Net Worth").click();
+  await card(WELCOME).waitFor();
+});
+
 test("signed out meanwhile, it has not been seen", async () => {
   await app.call("security.logout", "timeout");
   await app.signIn();
@@ -154,15 +177,18 @@ test("signed out meanwhile, it has not been seen", async () => {
 
 test("who skips it is back where they were, and never sees it again", async () => {
   const check = await app.delay("tours.isCompleted", { times: 1 });
+  await page.setViewportSize({ width: 900, height: 700 });
   await app.open("/");
-  await button("Insurance").focus();
+  await button("Vault").press("Enter");
   await check.lift();
+  await page.waitForTimeout(LONGER_THAN_A_START);
+  await page.getByRole("menuitem", { name: "Notes" }).press("Escape");
   await button("Skip").click();
   await card("Skip tour?").getByRole("button", { name: "Cancel" }).click();
   await card(WELCOME).getByRole("button", { name: "Close tour" }).click();
   await button("Yes, skip").click();
   await expect.poll(isSeen).toBe(true);
-  await expect.poll(focused).toBe("Insurance");
+  await expect.poll(focused).toBe("Vault");
   await expect
     .poll(lastEvents)
     .toEqual(["dismiss_clicked welcome", "dismiss_clicked welcome", "skip_confirmed welcome"]);

@@ -10,7 +10,7 @@ import { type Logout, type LogoutReason, useSessionTimeout } from "./access/sess
 import { FRESH_START, readBiometricType, readStartState } from "./access/start-state";
 import type { LoginNotice } from "./access/unlock/login-screen";
 import { RestartContext, useRestarting } from "./access/updates/restart";
-import { WelcomeTour } from "./assets/net-worth/welcome-tour";
+import { ZelvantiSpotlightProvider } from "./assets/net-worth/welcome-tour";
 import { routes } from "./routes";
 import {
   ClosingSessionOverlay,
@@ -108,7 +108,7 @@ function Root() {
     if (isLoading) return <LoadingScreen />;
     if (isOnboardingComplete && isSignedIn) {
       return (
-        <WelcomeTour>
+        <ZelvantiSpotlightProvider>
           <AppLayout
             onLogout={() => logout()}
             status={(isCompact) => <VaultStatus isCompact={isCompact} onLogout={logout} />}
@@ -118,7 +118,7 @@ function Root() {
               <UpdatePill />
             </Suspense>
           </AppLayout>
-        </WelcomeTour>
+        </ZelvantiSpotlightProvider>
       );
     }
     if (isOnboardingComplete || (isLoginRequiredFirst && !isSignedIn)) {

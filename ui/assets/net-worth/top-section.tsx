@@ -61,14 +61,14 @@ export function NetWorthTopSection(props: NetWorthTopSectionProps) {
       <Box sx={isOutdated ? outdated : undefined}>
         <Box sx={hero}>
           <div>
-            <Box id="zelvanti-net-worth-hero" sx={{ width: "fit-content", height: 56 }}>
+            <Box id="zelvanti-net-worth-hero" sx={figure}>
               {isPending ? (
                 <Skeleton variant="rounded" width={280} height={56} sx={unlessQuick} />
               ) : (
                 <Amount label="Net worth" value={totals?.netWorth} sx={heroAmount} />
               )}
             </Box>
-            <Box sx={{ display: "flow-root", height: 24 }}>
+            <Box sx={{ display: "flow-root", height: 24, mt: 1 }}>
               {totals && <DayChangeLine dayChange={totals.marketDayChange} />}
             </Box>
             <Typography variant="caption" component="div">
@@ -135,6 +135,9 @@ const hero = {
   mb: 3,
   [WHEN_ENLARGED]: { gridTemplateColumns: "minmax(0, 1fr)" },
 };
+
+/** The welcome tour has a frame around it, and a card below. */
+const figure = { width: "fit-content", height: 56, scrollMarginBottom: 220 };
 
 const heroAmount = {
   fontSize: "3rem",

@@ -1,55 +1,55 @@
 /** The guided walk for somebody's first minute: whether it is due on this computer, and where it stands. */
-import {
-  createContext,
-  type ReactNode,
-  Suspense,
-  useCallback,
-  useContext,
-  useEffect,
-  useState,
-} from "react";
+import { createContext, type ReactNode, Suspense, useContext, useEffect, useState } from "react";
 import { NET_WORTH_WELCOME_TOUR_ID } from "../../../common/tours";
-import { desktopBridge } from "../../shell/bridge/desktop-shell";
+import { buildFacade } from "../../shell/bridge/facade";
 import { logger } from "../../shell/bridge/logger";
 import { screen } from "../../shell/page/routing";
 
 const TOUR_START_DELAY_MS = 450;
-const POLL_INTERVAL_MS = 100;
+const TARGET_POLL_INTERVAL_MS = 100;
 
-const loadTour = async () => (await import("./tour/tour")).Tour;
-const Tour = screen(loadTour);
+/** Outside the application every tour counts as seen. */
+const toursService = buildFacade("ToursService", (api) => api.tours, {
+  isCompleted: { outside: true },
+  markCompleted: { fails: () => false, outside: true },
+});
 
-const StartContext = createContext(() => {});
+const loadTour = async () => (await import("./tour/tour")).NetWorthWelcomeTour;
+const NetWorthWelcomeTour = screen(loadTour);
+
+const RunContext = createContext<(isRunning: boolean) => void>(() => {});
 
 /** Stands around everything that a signed-in user sees, and goes with it: the tour then begins anew. */
-export function WelcomeTour({ children }: { children: ReactNode }) {
-  const [stage, setStage] = useState<"not begun" | "running" | "over">("not begun");
-  const start = useCallback(() => setStage((old) => (old === "not begun" ? "running" : old)), []);
+export function ZelvantiSpotlightProvider({ children }: { children: ReactNode }) {
+  const [isRunning, setRunning] = useState(false);
+  /** Also where that can't be recorded. */
+  const [isOver, setOver] = useState(false);
 
   const end = () => {
-    setStage("over");
-    desktopBridge()
-      ?.api.tours.markCompleted(NET_WORTH_WELCOME_TOUR_ID)
-      .catch((error) => logger.error("WelcomeTour: its end could not be recorded", error));
+    setOver(true);
+    toursService.markCompleted(NET_WORTH_WELCOME_TOUR_ID);
   };
 
   return (
-    <StartContext value={start}>
+    <RunContext value={setRunning}>
       {children}
-      <Suspense>{stage === "running" && <Tour onEnd={end} />}</Suspense>
-    </StartContext>
+      <Suspense>{isRunning && !isOver && <NetWorthWelcomeTour onEnd={end} />}</Suspense>
+    </RunContext>
   );
 }
 
-/** Starts the tour on the page that calls this, unless this computer has seen it. */
+/**
+ * Runs the tour on the page that calls this, unless this computer has seen it. A dialog that opened
+ * meanwhile can lead to another page: the tour goes, and begins anew when somebody comes back.
+ */
 export function useNetWorthWelcomeTour(): void {
-  const start = useContext(StartContext);
+  const setRunning = useContext(RunContext);
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     let isGone = false;
     const startWhenFree = () => {
-      if (isNetWorthRoute() && !isDialogOpen()) start();
-      else timer = setTimeout(startWhenFree, POLL_INTERVAL_MS);
+      if (isNetWorthRoute() && !isDialogOpen()) setRunning(true);
+      else timer = setTimeout(startWhenFree, TARGET_POLL_INTERVAL_MS);
     };
     isTourDue().then(
       (isDue) => {
@@ -60,13 +60,13 @@ export function useNetWorthWelcomeTour(): void {
     return () => {
       isGone = true;
       clearTimeout(timer);
+      setRunning(false);
     };
-  }, [start]);
+  }, [setRunning]);
 }
 
 async function isTourDue(): Promise<boolean> {
-  const isCompleted = await desktopBridge()?.api.tours.isCompleted(NET_WORTH_WELCOME_TOUR_ID);
-  if (isCompleted !== false) return false;
+  if (await toursService.isCompleted(NET_WORTH_WELCOME_TOUR_ID)) return false;
   await loadTour();
   return true;
 }
@@ -74,5 +74,5 @@ async function isTourDue(): Promise<boolean> {
 /** The page stays a moment after somebody has left for one that is still loading. */
 const isNetWorthRoute = () => ["", "#/", "#/networth"].includes(location.hash);
 
-/** Menus count as well. */
-const isDialogOpen = () => document.querySelector(".MuiModal-root") !== null;
+/** Menus count as well, also the sidebar's. */
+const isDialogOpen = () => document.querySelector(".MuiModal-root, [role=menu]") !== null;

@@ -1,5 +1,5 @@
 /** The tour has colours of its own, so that nobody takes it for a part of the page. */
-import { useTheme } from "@mui/material/styles";
+import type { Theme } from "@mui/material/styles";
 
 const TOUR_VISUAL = {
   light: {
@@ -34,4 +34,4 @@ const TOUR_VISUAL = {
   },
 };
 
-export const useTourColours = () => TOUR_VISUAL[useTheme().palette.mode];
+export const getZelvantiTourVisual = ({ palette }: Theme) => TOUR_VISUAL[palette.mode];

@@ -1,14 +1,15 @@
 /** Dashes that march around what a step points at. */
 import Box from "@mui/material/Box";
-import { useTourColours } from "./colours";
+import { useTheme } from "@mui/material/styles";
+import { getZelvantiTourVisual } from "./colours";
 import type { Box as Place } from "./place";
 
 const WIDTH = 3;
 /** One dash and the gap after it. */
 const LENGTH = 14;
 
-export function HighlightFrame({ box, radius }: { box: Place; radius: number }) {
-  const { accent, glow } = useTourColours();
+export function TourHighlightFrame({ box, radius }: { box: Place; radius: number }) {
+  const { accent, glow } = getZelvantiTourVisual(useTheme());
   // A whole number of dashes goes around, so that none is cut where they meet.
   const dashes = Math.round((2 * (box.width + box.height)) / LENGTH);
   return (

@@ -2,7 +2,7 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useState } from "react";
 import type { TourTarget } from "./steps";
 
-const POLL_INTERVAL_MS = 100;
+const POLL_MS = 100;
 const MAX_TARGET_WAIT_MS = 5000;
 /** In pixels, from the target to the card. */
 const BELOW = 28;
@@ -87,7 +87,7 @@ export function usePlace(
     };
     setPlace(null);
     look();
-    const timer = setInterval(look, POLL_INTERVAL_MS);
+    const timer = setInterval(look, POLL_MS);
     window.addEventListener("resize", look);
     return () => {
       clearInterval(timer);

@@ -2,11 +2,12 @@
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import IconButton from "@mui/material/IconButton";
+import { useTheme } from "@mui/material/styles";
 import { useId, useLayoutEffect, useRef } from "react";
 import { track } from "../../../shell/analytics";
 import { MinimalistIcon } from "../../../shell/icons";
-import { useTourColours } from "./colours";
-import { HighlightFrame } from "./highlight-frame";
+import { getZelvantiTourVisual } from "./colours";
+import { TourHighlightFrame } from "./highlight-frame";
 import { type Place, usePlace } from "./place";
 import { NET_WORTH_WELCOME_TOUR_STEPS as STEPS } from "./steps";
 
@@ -23,7 +24,7 @@ export function StepCard(props: StepCardProps) {
   const width = target ? "min(300px, 100vw - 32px)" : "min(440px, 100vw - 48px)";
   return (
     <>
-      {target && place?.frame && <HighlightFrame box={place.frame} radius={target.radius} />}
+      {target && place?.frame && <TourHighlightFrame box={place.frame} radius={target.radius} />}
       <Box
         ref={box}
         style={{ left: place?.left, top: place?.top }}
@@ -37,15 +38,20 @@ export function StepCard(props: StepCardProps) {
         }}
       >
         {/* Each one is a new dialog, so that a screen reader reads it out. */}
-        <Card key={props.index} {...props} isShown={place !== null} />
+        <ZelvantiTourTooltip key={props.index} {...props} isShown={place !== null} />
         {place?.tail && <Tail {...place.tail} />}
       </Box>
     </>
   );
 }
 
-function Card({ index, isShown, onNext, onSkip }: StepCardProps & { isShown: boolean }) {
-  const colours = useTourColours();
+function ZelvantiTourTooltip({
+  index,
+  isShown,
+  onNext,
+  onSkip,
+}: StepCardProps & { isShown: boolean }) {
+  const colours = getZelvantiTourVisual(useTheme());
   const { slug, title, content, next, target } = STEPS[index]!;
   const isCentred = !target;
   const id = useId();
@@ -117,6 +123,10 @@ function Card({ index, isShown, onNext, onSkip }: StepCardProps & { isShown: boo
           ref={nextButton}
           variant="contained"
           size={isCentred ? "medium" : "small"}
+          // Whoever holds the key down would be through the tour without having read it.
+          onKeyDown={(event) => {
+            if (event.repeat && event.key === "Enter") event.preventDefault();
+          }}
           onClick={() => {
             track("networth_tour_primary_clicked", { step: slug });
             onNext();
@@ -136,7 +146,7 @@ function Card({ index, isShown, onNext, onSkip }: StepCardProps & { isShown: boo
 }
 
 function ProgressDots({ current }: { current: number }) {
-  const { accent, muted } = useTourColours();
+  const { accent, muted } = getZelvantiTourVisual(useTheme());
   return (
     <Box
       role="img"
@@ -163,7 +173,7 @@ function ProgressDots({ current }: { current: number }) {
 
 /** Half of a square that stands on its corner looks out of the card. */
 function Tail({ side, offset }: NonNullable<Place["tail"]>) {
-  const { cardBg, cardBorder } = useTourColours();
+  const { cardBg, cardBorder } = getZelvantiTourVisual(useTheme());
   const border = `1px solid ${cardBorder}`;
   return (
     <Box

@@ -1,6 +1,7 @@
 /** What the welcome tour says, and what it points at. */
 import Box from "@mui/material/Box";
 import Link from "@mui/material/Link";
+import { useTheme } from "@mui/material/styles";
 import type { ReactNode } from "react";
 import { openZelvantiWeb, ZELVANTI_WEB_HOST } from "../../../shell/links";
 import {
@@ -12,7 +13,7 @@ import {
   TOUR_TARGET_NET_WORTH_VALUE,
   TOUR_TARGET_SYNC_STATUS,
 } from "../../../shell/tour";
-import { useTourColours } from "./colours";
+import { getZelvantiTourVisual } from "./colours";
 
 export interface TourStep {
   /** Usage events know it by this name. */
@@ -118,7 +119,7 @@ function List({ children }: { children: ReactNode }) {
 }
 
 function WebLink() {
-  const { accent } = useTourColours();
+  const { accent } = getZelvantiTourVisual(useTheme());
   return (
     <Link
       component="button"

@@ -4,6 +4,7 @@
  */
 import Box from "@mui/material/Box";
 import Modal from "@mui/material/Modal";
+import { useTheme } from "@mui/material/styles";
 import { useEffect, useState } from "react";
 import { track } from "../../../shell/analytics";
 import { ConfirmDialog } from "../../../shell/confirm-dialog";
@@ -12,24 +13,24 @@ import {
   ensureSidebarExpandedForTour,
   leaveSidebarAfterTour,
 } from "../../../shell/tour";
-import { useTourColours } from "./colours";
+import { getZelvantiTourVisual } from "./colours";
 import { StepCard } from "./step-card";
 import { NET_WORTH_WELCOME_TOUR_STEPS as STEPS } from "./steps";
 
 /** Finished or skipped, it ends with `onEnd`. */
-export function Tour({ onEnd }: { onEnd(): void }) {
-  const { overlay } = useTourColours();
+export function NetWorthWelcomeTour({ onEnd }: { onEnd(): void }) {
+  const { overlay } = getZelvantiTourVisual(useTheme());
   const [index, setIndex] = useState(0);
   const [isAsking, setAsking] = useState(false);
   const step = STEPS[index]!;
-  useSidebarFor(step.target?.menu);
+  useTourSidebarSync(step.target?.menu);
 
   const next = () => {
     if (index + 1 < STEPS.length) return setIndex(index + 1);
     track("networth_tour_finished");
     onEnd();
   };
-  const askToSkip = () => {
+  const requestTourSkip = () => {
     track("networth_tour_dismiss_clicked", { step: step.slug });
     setAsking(true);
   };
@@ -51,7 +52,7 @@ export function Tour({ onEnd }: { onEnd(): void }) {
         }}
       >
         <Box tabIndex={-1} sx={{ outline: "none" }}>
-          <StepCard index={index} onNext={next} onSkip={askToSkip} />
+          <StepCard index={index} onNext={next} onSkip={requestTourSkip} />
         </Box>
       </Modal>
       {isAsking && (
@@ -70,7 +71,7 @@ export function Tour({ onEnd }: { onEnd(): void }) {
 }
 
 /** Open as long as the steps are about it, with these groups of its menu. */
-function useSidebarFor(menu: number[] | undefined): void {
+function useTourSidebarSync(menu: number[] | undefined): void {
   useEffect(() => {
     if (!menu) return;
     ensureSidebarExpandedForTour();
