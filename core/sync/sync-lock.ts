@@ -5,6 +5,7 @@
 import { BackgroundEvent } from "../../common/events";
 import type { GateStatus } from "../../common/records/app-mode";
 import { isSignInFailure } from "../../common/sign-in";
+import { refusalOfDisk } from "../app/disk-full";
 import { logger } from "../app/log";
 import { messageOrUnknown } from "../app/message-of";
 import { EventBroadcaster } from "../notices/event-broadcaster";
@@ -140,7 +141,7 @@ export class SyncLockService {
     } catch (error) {
       logger.error("SyncLockService: acquire failed", error);
       const message = messageOrUnknown(error);
-      const refusal = isRefusal(error) && { refusal: message };
+      const refusal = isRefusal(error) ? { refusal: message } : refusalOfDisk(error);
       if (!this.isOld(claim)) this.report({ ok: false, state: "blocked", ...refusal });
       return { outcome: "error", error: message };
     } finally {

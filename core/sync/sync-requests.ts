@@ -1,7 +1,6 @@
 /** What the window asks about app mode and the vault's owner. */
 import { logger } from "../app/log";
-import { type Feature, isAskingPageGone, type RequestHandlers } from "../app/requests";
-import { SecurityService } from "../security/security-service";
+import type { Feature, RequestHandlers } from "../app/requests";
 import { DatabaseService } from "../store/database";
 import { AppModeService, pushModeChanges } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
@@ -38,10 +37,7 @@ const appModeRequests: RequestHandlers<"appMode"> = {
   },
   async applyDownloadedCloudData() {
     try {
-      const answer = await VaultSyncService.getInstance().applyStagedCloudData();
-      // The page that would now sign out was loaded anew: the session would go on without a vault.
-      if (answer.ok && isAskingPageGone()) await SecurityService.getInstance().logout();
-      return answer;
+      return await VaultSyncService.getInstance().applyStagedCloudData();
     } catch (error) {
       logger.error("Error applying downloaded data:", error);
       return { ok: false, message: "Couldn't apply the new changes right now" };

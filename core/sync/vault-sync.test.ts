@@ -70,6 +70,19 @@ it("ends with the new data in its place even when that can't be noted any more",
   expect(await VaultSyncService.getInstance().applyStagedCloudData()).toEqual({ ok: true });
 });
 
+it("leaves the next session its lock when Google is slow to take the last one's back", async () => {
+  otherProgram.close();
+  const hold = vault.google.hold({ operation: "write" }, "before");
+  const applied = VaultSyncService.getInstance().applyStagedCloudData();
+  await vault.google.held(hold);
+  const mode = AppModeService.getInstance();
+  mode.reset();
+  mode.reportGateStatus("syncLock", { ok: true, state: "held", updatedAt: "" });
+  vault.google.letGo(hold);
+  expect(await applied).toEqual({ ok: true });
+  expect(mode.getSnapshot().gates.syncLock).toMatchObject({ ok: true });
+});
+
 it("gives the edit lock back when the user quits instead", async () => {
   await SecurityService.getInstance().performCleanup({ releaseLock: true });
   expect(vault.google.readJson(ASHA, "sync_lock.json")).toMatchObject({ state: "free" });

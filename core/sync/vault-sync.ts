@@ -8,6 +8,7 @@ import { ConfigService } from "../app/config";
 import { refusalOfDisk } from "../app/disk-full";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
+import { isAskingPageGone } from "../app/requests";
 import { isoNow } from "../platform/now";
 import { keyRingSettled } from "../security/key-ring-rewrite";
 import { getRecoverySession } from "../security/reset/recovery-session";
@@ -151,6 +152,7 @@ export class VaultSyncService {
   /** Puts the prepared data in the live database's place; the user has to sign in again. */
   async applyStagedCloudData(): Promise<AnswerToUser> {
     await DatabaseService.getInstance().imagesEnded();
+    const { session } = this.lock;
     const { syncLock, dataUpToDate } = AppModeService.getInstance().getSnapshot().gates;
     const { staged } = this;
     if (dataUpToDate?.state !== "signInRequired" || !staged) {
@@ -162,7 +164,11 @@ export class VaultSyncService {
         return { ok: false, message: CANT_APPLY };
       }
       this.staged = null;
-      if (syncLock?.ok) await this.giveLockBack(staged.account);
+      if (syncLock?.ok) await this.giveLockBack(staged.account, session);
+      // The page that would now sign out was loaded anew: the session would go on without a vault.
+      if (isAskingPageGone() && session === this.lock.session) {
+        await SecurityService.getInstance().logout();
+      }
       return { ok: true };
     } catch (error) {
       logger.error("VaultSyncService: applyStagedCloudData failed", error);
@@ -170,7 +176,7 @@ export class VaultSyncService {
     }
   }
 
-  private async giveLockBack(account: DriveAccount): Promise<void> {
+  private async giveLockBack(account: DriveAccount, session: number): Promise<void> {
     const released = await within(RELEASE_LIMIT_MS, this.lock.release(account));
     if (!released) {
       logger.warn(
@@ -179,7 +185,8 @@ export class VaultSyncService {
     } else if (!released.answer.success) {
       logger.error("VaultSyncService: the sync lock was not released", released.answer.error);
     }
-    this.lock.reportReleased();
+    // Meanwhile somebody may have signed out and in again.
+    if (session === this.lock.session) this.lock.reportReleased();
   }
 
   // --- during a master-password reset ------------------------------------------------------------
