@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { PathManager } from "../app/paths";
+import { atSessionMoment } from "../notices/session-moments";
 import { SecurityService } from "../security/security-service";
 import { UNSENT_FILE } from "../store/cloud-swap";
 import { type Connection, configureEncryption, openFile } from "../store/connection";
@@ -68,6 +69,16 @@ it("ends with the new data in its place even when that can't be noted any more",
   otherProgram.close();
   mkdirSync(join(PathManager.getInstance().getVaultRoot(), "cloud-knowledge.json.tmp"));
   expect(await VaultSyncService.getInstance().applyStagedCloudData()).toEqual({ ok: true });
+});
+
+it("lets everything that belongs to the session end while the vault is still open", async () => {
+  otherProgram.close();
+  const ended: boolean[] = [];
+  const forget = atSessionMoment("signing-out", () => ended.push(vault.database.isOpen()));
+  await VaultSyncService.getInstance().applyStagedCloudData();
+  await SecurityService.getInstance().logout();
+  forget();
+  expect(ended).toEqual([true]);
 });
 
 it("leaves the next session its lock when Google is slow to take the last one's back", async () => {

@@ -9,6 +9,7 @@ import { refusalOfDisk } from "../app/disk-full";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { isAskingPageGone } from "../app/requests";
+import { reachSessionMoment } from "../notices/session-moments";
 import { isoNow } from "../platform/now";
 import { keyRingSettled } from "../security/key-ring-rewrite";
 import { getRecoverySession } from "../security/reset/recovery-session";
@@ -158,6 +159,8 @@ export class VaultSyncService {
     if (dataUpToDate?.state !== "signInRequired" || !staged) {
       return { ok: false, message: CANT_APPLY };
     }
+    // The sign-out itself finds the vault closed.
+    reachSessionMoment("signing-out");
     try {
       if (!this.swapIn(staged)) {
         await reopenDatabase();
