@@ -178,7 +178,8 @@ function Tail({ side, offset }: NonNullable<Place["tail"]>) {
   return (
     <Box
       aria-hidden
-      style={side === "left" ? { left: 0, top: offset } : { left: offset, [side]: 0 }}
+      // Over the card's border, which would cut it off.
+      style={side === "left" ? { left: 1, top: offset } : { left: offset, [side]: 1 }}
       sx={{
         position: "absolute",
         width: 14,
