@@ -36,6 +36,7 @@ export function DepositsSummaryTiles({ shown, isLoading, moment }: SummaryProps<
       />
       <SummaryTile
         label="Deposits"
+        lines={2}
         isLoading={isLoading}
         value={
           fd && rd ? (

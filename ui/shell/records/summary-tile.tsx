@@ -22,17 +22,21 @@ interface SummaryTileProps {
   /** "—" when it can't be known. */
   value: ReactNode;
   caption?: ReactNode;
+  /** The lines that usually stand below the value, so that nothing moves when they come. */
+  lines?: 1 | 2;
   isLoading: boolean;
 }
 
-export function SummaryTile({ label, value, caption, isLoading }: SummaryTileProps) {
+export function SummaryTile({ label, value, caption, lines = 1, isLoading }: SummaryTileProps) {
+  const placeholder = <Skeleton width="40%" />;
   return (
     <Box role="group" aria-label={label} sx={tile}>
       <Typography sx={insuranceSummaryMetricLabelSx}>{label}</Typography>
-      {isLoading ? <Skeleton width="60%" sx={{ fontSize: "1.25rem" }} /> : value}
+      {isLoading ? <Skeleton width="60%" sx={insuranceSummaryMetricValueSx} /> : value}
       {(isLoading || caption) && (
         <Typography variant="caption" component="div">
-          {isLoading ? <Skeleton width="40%" /> : caption}
+          {isLoading ? placeholder : caption}
+          {isLoading && lines === 2 && placeholder}
         </Typography>
       )}
     </Box>

@@ -49,7 +49,7 @@ const card = (theme: Theme) => ({
   px: 2.5,
   py: 2,
   // As high while its figures are still to come.
-  minHeight: 138,
+  minHeight: 162,
   alignContent: "start",
 });
 
