@@ -72,12 +72,12 @@ export function ProfileMultiSelect({
             {name}
           </MenuItem>
         )),
-        unpicked.length === 0 && (
+        profiles.length > 0 && unpicked.length === 0 && (
           <MenuItem key="all" disabled>
             All members selected
           </MenuItem>
         ),
-        <Divider key="divider" />,
+        profiles.length > 0 && <Divider key="divider" />,
         <MenuItem
           key="create"
           onClick={() => {
