@@ -147,6 +147,15 @@ describe("whose folio it is", () => {
     ]);
   });
 
+  test("without a PAN it is nobody's when several members share the e-mail, whoever comes first", () => {
+    save(statement([{}, other("1", ""), other("2", "AAAPR1111A")]));
+    expect(rows(OWNERS)).toEqual([
+      ["1234567/89", "Asha Rao"],
+      ["1", null],
+      ["2", "Ravi Rao"],
+    ]);
+  });
+
   test("a folio that passed to somebody else stays there when an older statement comes in", () => {
     const older = { from: "2023-04-01", to: "2023-12-31" };
     save(statement([{}], older));

@@ -58,7 +58,7 @@ class StatementSave {
   private readonly statementId: number;
   private readonly result: StatementProcessingResult;
   private readonly contacts: { email?: number; phone?: number } = {};
-  /** Folios without a PAN belong to the e-mail's member, who may turn up only later. */
+  /** Folios without a PAN belong to the e-mail's only member: who that is shows when all are known. */
   private readonly ownerless: number[] = [];
 
   constructor(
@@ -155,16 +155,15 @@ class StatementSave {
   }
 
   private assignOwner(folioId: number, investor: Investor | null): void {
-    // An earlier statement gave its PAN, which tells more than an e-mail address.
-    if (!investor && links.hasPrimary("pan", folioId)) return;
-    const profileId = investor ? investor.profileId : this.emailOwner();
-    if (profileId) this.giveFolioTo(profileId, folioId);
-    else if (!investor) this.ownerless.push(folioId);
+    if (investor?.profileId) this.giveFolioTo(investor.profileId, folioId);
+    // An earlier statement may have given its PAN, which tells more than an e-mail address.
+    else if (!investor && !links.hasPrimary("pan", folioId)) this.ownerless.push(folioId);
   }
 
   private assignOwnerless(): void {
-    const profileId = this.ownerless.length > 0 && this.emailOwner();
-    if (profileId) for (const folioId of this.ownerless) this.giveFolioTo(profileId, folioId);
+    const { email } = this.statement.statementMeta.contact;
+    const owner = email && this.ownerless.length > 0 && resolveFromEmailIfUnique(email);
+    if (owner) for (const folioId of this.ownerless) this.giveFolioTo(owner.profileId, folioId);
   }
 
   /** An old statement names whoever had the folio then; it may have passed to somebody else since. */
@@ -172,11 +171,6 @@ class StatementSave {
     const { to } = this.statement.statementMeta.period;
     const isOutdated = to < (folios.getFolioById(folioId)?.closing_units_date ?? "");
     owners.assignFromImport(folioId, profileId, !isOutdated);
-  }
-
-  private emailOwner(): number | undefined {
-    const { email } = this.statement.statementMeta.contact;
-    return email ? resolveFromEmailIfUnique(email)?.profileId : undefined;
   }
 
   // --- what it holds -----------------------------------------------------------------------------
