@@ -9,6 +9,7 @@ import { storedPrefill } from "../core/portals/stored-prefill";
 import { openPortal } from "../core/portals/windows/portal-windows";
 import { SessionManager } from "../core/security/session";
 import { CDSL_INVESTORS } from "../standins/portals/people";
+import { signIn } from "./portal-sign-in";
 import { clock, closeByHand, openMainWindow, portalPage, portals, seen } from "./steered-portals";
 
 const covered = (page: Page) => page.locator("#zelvanti-cover").isVisible();
@@ -86,6 +87,27 @@ test("typing at a portal keeps the vault open, and leaving it lets the vault loc
   await field.press("a");
   await closeByHand(page, "nsdl-canceled");
   expect(session.isSessionActive()).toBe(false);
+});
+
+test("a clock that was set back lets the vault lock while a portal doesn't answer", async () => {
+  const session = SessionManager.getInstance();
+  session.setSessionTimeout(5);
+  session.createSession();
+  const release = portals.hold("SwitchBO");
+  await openPortal("cdsl", null);
+  const page = await portalPage("cdsl");
+  await signIn(page, "cdsl", { user: "ravi01", password: "Neem-7" });
+  await expect.poll(() => portals.requests().at(-1)).toContain("SwitchBO");
+  const before = clock.now();
+  await clock.advance(-600_000);
+  while (session.isSessionActive()) {
+    await clock.advance(4000);
+    // What happens once a second has happened by then.
+    await clock.sleep(1000);
+  }
+  expect(clock.now()).toBeLessThan(before);
+  release();
+  await closeByHand(page, "cdsl-canceled");
 });
 
 test("whoever types before a slow page is complete isn't interrupted", async () => {

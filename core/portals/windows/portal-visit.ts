@@ -163,7 +163,8 @@ export class PortalVisit implements Visit {
   private keepAwakeUntilDelivered(): void {
     const { clock } = platform();
     this.stopKeepingAwake ??= clock.every(1000, () => {
-      if (clock.now() - this.lastInput < PATIENCE_MS) keepAwake();
+      // A clock that was set back must not keep an idle vault open for that much longer.
+      if (Math.abs(clock.now() - this.lastInput) < PATIENCE_MS) keepAwake();
     });
   }
 
