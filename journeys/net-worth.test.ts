@@ -221,11 +221,15 @@ test("a row leads to its records", async () => {
     );
 });
 
-test("nothing moves when the figures arrive", async () => {
-  // Shares alone have changed since yesterday.
+test("what a portal's window has read shows without anything else", async () => {
+  await app.open("/");
+  await expect.poll(worth).toBe("₹84.41 L");
   const shares = cdslCapture({ loginId: "ravi01" }, { "1208160000000001": { INE101A01019: 10 } });
   await app.emitCapture("cdsl-payload-ready", shares);
-  await updatePrices();
+  await expect.poll(async () => (await rows("Assets"))[1]).toBe("₹14.13 K");
+});
+
+test("nothing moves when the figures arrive", async () => {
   const places = () =>
     page
       .locator("main :is(h1, button, section, [role=group], #zelvanti-net-worth-hero)")
@@ -244,6 +248,7 @@ test("nothing moves when the figures arrive", async () => {
     await text("Loading pinned note…").waitFor();
     const before = await places();
     await late.lift();
+    // Shares alone have changed since yesterday.
     await page.getByText("(1.03%)").waitFor();
     const after = await places();
     expect(after.length).toBeGreaterThan(before.length);

@@ -1,6 +1,7 @@
 /** What the page has read, for whom, and what becomes of it when prices change or something fails. */
 import { useEffect, useRef, useState } from "react";
 import type { NetWorthBucket, NetWorthSnapshot } from "../../../common/records/net-worth";
+import type { PortalDataReadyOutcome } from "../../../common/records/portals";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { fetchNetWorthSnapshot } from "./net-worth-service";
@@ -65,9 +66,18 @@ export function useNetWorth() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
   useEffect(() => {
     load();
-    const reload = ({ success }: { success: boolean }) => success && load({ isSilent: true });
+    const reloadIf = (hasNews: boolean) => hasNews && load({ isSilent: true });
+    const updated = ({ success }: { success: boolean }) => reloadIf(success);
+    // People go on here while a portal's window still reads.
+    const captured = ({ outcome }: PortalDataReadyOutcome) => reloadIf(outcome === "saved");
     const events = desktopBridge()?.events.background;
-    const ends = [events?.onNavUpdateComplete(reload), events?.onStockPriceUpdateComplete(reload)];
+    const ends = [
+      events?.onNavUpdateComplete(updated),
+      events?.onStockPriceUpdateComplete(updated),
+      events?.onCdslDataReady(captured),
+      events?.onNsdlDataReady(captured),
+      events?.onEpfoDataReady(captured),
+    ];
     return () => {
       for (const end of ends) end?.();
     };
