@@ -133,14 +133,29 @@ test("the figures are those of whoever is chosen", async () => {
   expect(await worth()).toBe("—");
   expect(await textOf("Total assets")).toBe("TOTAL ASSETS —");
   await text(note.title).waitFor();
+  const late = await app.delay(SNAPSHOT);
   await inFilter(() => button("Select All").click());
+  await late.met();
+  // The figures of nobody don't pass for everybody's meanwhile.
+  expect(await worth()).toBe("");
+  expect(await text(note.title).count()).toBe(1);
+  await late.lift();
   await expect.poll(worth).toBe("₹19.91 L");
 });
 
 test("what is owed counts, what has ended or only insures doesn't", async () => {
-  await addPossessions();
+  const late = await app.delay(SNAPSHOT, { times: 1 });
   await app.open("/");
+  await late.met();
+  // Meanwhile somebody new owns something, and is selected like all that are shown at first.
+  await addPossessions();
+  const later = await app.delay(SNAPSHOT, { times: 1 });
+  await updatePrices();
+  await later.met();
+  await late.lift();
+  await later.lift();
   await expect.poll(worth).toBe("₹84.41 L");
+  await button("Family Accounts (3/3)").waitFor();
   expect(await textOf("Total assets")).toBe("TOTAL ASSETS ₹1.04 Cr");
   expect(await textOf("Total liabilities")).toBe("TOTAL LIABILITIES ₹20 L");
   expect(await rows("Assets")).toEqual([
@@ -188,6 +203,17 @@ test("figures stay when new prices can't be read, and give way when other ones c
   await updatePrices();
   await text("The disk is asleep. Amounts below may be incomplete.").waitFor();
   expect(await worth()).toBe("₹75 L");
+  // The next prices take the warning away only once they are read.
+  const late = await app.delay(SNAPSHOT, { times: 1 });
+  await updatePrices();
+  await late.met();
+  expect(await warning().count()).toBe(1);
+  await late.lift();
+  await warning().waitFor({ state: "detached" });
+
+  await app.fail(SNAPSHOT, { times: 1, answer });
+  await updatePrices();
+  await warning().waitFor();
   // The second click of a double click would meet what has moved to the button's place.
   await button("Retry").dblclick();
   await warning().waitFor({ state: "detached" });

@@ -20,9 +20,9 @@ export function NetWorthPage() {
   useNetWorthWelcomeTour();
 
   const figures = {
-    snapshot: isNobodySelected ? null : snapshot,
-    isPending: isLoading && !snapshot && !isNobodySelected,
-    isOutdated: isLoading && snapshot !== null && !isNobodySelected,
+    snapshot: netWorth.figures,
+    isPending: isLoading && !netWorth.figures && !isNobodySelected,
+    isOutdated: isLoading && netWorth.figures !== null,
   };
   return (
     <PageContainer>

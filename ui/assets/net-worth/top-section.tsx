@@ -122,7 +122,6 @@ const tools = {
   display: "flex",
   flexWrap: "wrap",
   alignItems: "center",
-  justifyContent: "flex-end",
   gap: 1.5,
 };
 

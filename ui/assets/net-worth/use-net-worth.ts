@@ -1,5 +1,5 @@
 /** What the page has read, for whom, and what becomes of it when prices change or something fails. */
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import type { NetWorthBucket, NetWorthSnapshot } from "../../../common/records/net-worth";
 import type { PortalDataReadyOutcome } from "../../../common/records/portals";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
@@ -13,63 +13,56 @@ interface Problem {
 }
 
 export function useNetWorth() {
-  const [snapshot, setSnapshot] = useState<NetWorthSnapshot | null>(null);
   const [accounts, setAccounts] = useState<readonly NetWorthBucket[]>([]);
-  const [selection, setSelection] = useState<string[]>([]);
+  const [snapshot, setSnapshot] = useState<NetWorthSnapshot | null>(null);
+  /** Those whose figures the snapshot has. */
+  const [covered, setCovered] = useState<string[]>([]);
+  /** Missing until there was an account to select; everybody counts then. */
+  const [selection, setSelection] = useState<string[]>();
   const [isLoading, setLoading] = useState(true);
   const [problem, setProblem] = useState<Problem | null>(null);
-  /** The selection, for whoever asks later. Missing until there was an account to select. */
-  const current = useRef<string[]>(undefined);
   const latest = useLatestAnswer();
-  // A reload by itself doesn't take the place of the answer that somebody waits for, unless it is quicker.
-  const latestReload = useLatestAnswer();
 
-  const choose = (selection: string[]) => {
-    current.current = selection;
-    setSelection(selection);
-  };
-
-  const load = ({ isSilent } = { isSilent: false }) => {
-    setProblem(null);
+  /** A silent one leaves the page as it is until the answer comes, and the figures if that is a failure. */
+  const load = (selection: string[] | undefined, { isSilent } = { isSilent: false }) => {
     if (!isSilent) {
       setLoading(true);
-      latestReload.drop();
+      setProblem(null);
     }
-    const { ask } = isSilent ? latestReload : latest;
-    ask(
-      fetchNetWorthSnapshot(current.current),
+    latest.ask(
+      fetchNetWorthSnapshot(selection),
       (answer) => {
+        setLoading(false);
         if (answer.success) {
           const { buckets, snapshot } = answer.data;
-          latest.drop();
-          // What was asked earlier may have failed meanwhile.
-          if (isSilent) setProblem(null);
-          setSnapshot(snapshot);
+          const everybody = buckets.map(({ identifier }) => identifier);
           setAccounts(buckets);
-          if (!current.current && buckets.length > 0)
-            choose(buckets.map(({ identifier }) => identifier));
+          setSnapshot(snapshot);
+          setCovered(selection ?? everybody);
+          if (!selection && buckets.length > 0) setSelection(everybody);
+          setProblem(null);
         } else {
-          // Figures that were right before new prices came can stay.
           if (!isSilent) setSnapshot(null);
           setProblem({
             message: answer.message || "Could not load net worth.",
-            retry: () => load({ isSilent }),
+            retry: () => load(selection, { isSilent }),
           });
         }
-        if (answer.success || !isSilent) setLoading(false);
       },
       // Whatever fails has been made an answer.
       () => {},
     );
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the page opens
+  /** Whoever is still waiting for figures gets these; nobody else notices that they are read. */
+  const loadAnew = useEffectEvent(() =>
+    load(selection, { isSilent: snapshot !== null && !isLoading }),
+  );
   useEffect(() => {
-    load();
-    const reloadIf = (hasNews: boolean) => hasNews && load({ isSilent: true });
-    const updated = ({ success }: { success: boolean }) => reloadIf(success);
+    loadAnew();
+    const updated = ({ success }: { success: boolean }) => success && loadAnew();
     // People go on here while a portal's window still reads.
-    const captured = ({ outcome }: PortalDataReadyOutcome) => reloadIf(outcome === "saved");
+    const captured = ({ outcome }: PortalDataReadyOutcome) => outcome === "saved" && loadAnew();
     const events = desktopBridge()?.events.background;
     const ends = [
       events?.onNavUpdateComplete(updated),
@@ -83,21 +76,26 @@ export function useNetWorth() {
     };
   }, []);
 
-  // An account can be gone while its member or its records are still selected.
-  const selected = selection.filter((id) => accounts.some(({ identifier }) => identifier === id));
+  /** An account can be gone while it is still selected. */
+  const present = (identifiers: string[] = []) =>
+    identifiers.filter((id) => accounts.some(({ identifier }) => identifier === id));
+  const isNobody = (identifiers?: string[]) =>
+    accounts.length > 0 && present(identifiers).length === 0;
+  const isNobodySelected = isNobody(selection);
 
   return {
-    snapshot,
     accounts,
-    selected,
-    isNobodySelected: accounts.length > 0 && selected.length === 0,
+    selected: present(selection),
+    isNobodySelected,
+    select(next: string[]) {
+      setSelection(next);
+      load(next);
+    },
+    /** With what belongs to the whole household, whoever is selected. */
+    snapshot,
+    /** Nobody's would look like those of a household without anything. */
+    figures: isNobodySelected || isNobody(covered) ? null : snapshot,
     isLoading,
     problem,
-    select(next: string[]) {
-      // The figures of nobody would look like those of a household without anything.
-      if (selected.length === 0) setSnapshot(null);
-      choose(next);
-      load();
-    },
   };
 }
