@@ -28,8 +28,9 @@ test.each([
 });
 
 test.each([
-  ["/", 2, [5]],
+  ["/", 0, []],
   ["/networth", 0, []],
+  ["/elsewhere", 2, [5]],
   ["/family", 4, []],
   ["/family/12", 4, []],
   ["/assets", 1, []],

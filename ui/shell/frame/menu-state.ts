@@ -12,6 +12,8 @@ const AT_START: MenuState = { selectedIndex: 0, openGroups: [] };
 
 /** A page that no entry stands for changes nothing. */
 export function menuStateForPath(path: string, state: MenuState): MenuState {
+  // Where every sign-in begins, and where "back" leads again.
+  if (path === "/") return AT_START;
   if (isAccountPath(path)) return { selectedIndex: -1, openGroups: [] };
   const own = menuIndexForPath(path);
   if (own >= 0) return { selectedIndex: own, openGroups: [] };
