@@ -15,6 +15,11 @@ test.each([
   expect(getDisplayValue(value, type, false)).toBe(String(value));
 });
 
+test("a login without a user name shows no letter of one", () => {
+  expect(getDisplayValue(null, "identifier", true)).toBe("∗∗∗∗∗∗∗∗∗∗∗∗");
+  expect(getDisplayValue(null, "identifier", false)).toBe("");
+});
+
 test.each([
   ["firstlast1@example.com", "fi∗∗∗∗∗∗∗∗t1@example.com"],
   ["abc@example.com", "∗∗∗∗∗∗∗∗∗∗∗∗@example.com"],

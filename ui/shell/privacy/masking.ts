@@ -36,9 +36,9 @@ const MASKS: Record<SensitiveValueType, (text: string) => string> = {
   phone: (text) => maskKeepingEnds(text.replace(/[^0-9]/g, "")),
 };
 
-/** For charts, titles and tooltips, which draw plain texts. */
+/** For charts, titles and tooltips, which draw plain texts. A missing value is an empty one. */
 export function getDisplayValue(value: unknown, type: SensitiveValueType, hidden: boolean): string {
-  const text = String(value);
+  const text = String(value ?? "");
   return hidden ? MASKS[type](text) : text;
 }
 
