@@ -1,4 +1,5 @@
 /** Keeps requests of the window from failing: what went wrong goes to the log, and it gets an answer. */
+import { DISK_FULL, isDiskFull } from "../app/disk-full";
 import { withoutPaths } from "../app/disk-paths";
 import { logger } from "../app/log";
 import { messageOrUnknown } from "../app/message-of";
@@ -19,6 +20,7 @@ export async function answerOr<Answer>(
 
 /** What the system itself says names paths of this disk, and isn't meant for people. */
 export function sentenceOf(error: unknown): string | undefined {
+  if (isDiskFull(error)) return DISK_FULL;
   const message = messageOrUnknown(error);
   return withoutPaths(message) === message ? message : undefined;
 }

@@ -136,6 +136,14 @@ it("answers no path of the disk when the configuration can't be saved", async ()
   expect(await signIn()).toEqual({ success: false, error: undefined });
 });
 
+it("names a full disk as what keeps the account from being recorded", async () => {
+  vi.spyOn(EmailRepository.prototype, "createMasterEmail").mockImplementation(() => {
+    throw Object.assign(new Error("database or disk is full"), { code: "SQLITE_FULL" });
+  });
+  const error = "Your disk is full. Free up some space and try again.";
+  expect(await signIn()).toEqual({ success: false, error });
+});
+
 it("finishes the wizard even when the first backup fails", async () => {
   const tasks = BackgroundTaskManager.getInstance();
   vi.spyOn(tasks, "startMonitoringServices").mockReturnValue();

@@ -44,9 +44,9 @@ export async function resetPassword(password: string): Promise<ResetStepResult> 
     session.dropNewPassword();
     session.newPassword = await prepareNewPassword(session, password);
     if (session.isOver) throw new Error(NO_SESSION);
-    await openVault(session).catch((error) => {
-      logger.error("Password reset: the vault can't be opened", error);
-      throw new Error(CANT_OPEN);
+    await openVault(session).catch((cause) => {
+      logger.error("Password reset: the vault can't be opened", cause);
+      throw new Error(CANT_OPEN, { cause });
     });
     startUpload(session.newPassword);
     return done(UPLOADING);

@@ -161,6 +161,23 @@ describe("a drive that can't be written", () => {
   });
 });
 
+it("names a full disk, and goes on once there is room", async () => {
+  await prepare();
+  const cause = Object.assign(new Error("write"), { code: "ENOSPC" });
+  const full = vi
+    .spyOn(ConfigService.getInstance(), "setMetadataSyncCompleted")
+    .mockImplementation(() => {
+      throw new Error("Failed to write file atomically: ENOSPC", { cause });
+    });
+  const message = "Your disk is full. Free up some space and try again.";
+  expect(await reset.resetPassword(NEW)).toMatchObject({
+    passwordReset: { success: false, message },
+  });
+  full.mockRestore();
+  expect(await reset.resetPassword(NEW)).toMatchObject({ passwordReset: { success: true } });
+  expect(await commit()).toMatchObject({ success: true });
+});
+
 it("brings new tokens along when Google takes the old ones no more", async () => {
   google.revokeAccess(ASHA);
   await prepare();
