@@ -150,9 +150,12 @@ test("a refused access token is renewed once with the owner's Google account", a
     `200 /api/v1/schemes/${ISIN}`,
   ]);
 
-  // The exchange may have failed at the sign-in; then there is no token at all.
+  // The exchange may have failed at the sign-in; then there is no token at all. And a first run has no
+  // time limit: its statement may arrive long after the session would have idled out.
   await TokenStorage.getInstance().deleteToken(SERVICE_ACCESS_TOKEN);
+  const idle = vi.spyOn(SessionManager.getInstance(), "checkSessionTimeout").mockReturnValue(true);
   expect(await client.get(`/api/v1/schemes/${ISIN}`)).toMatchObject({ isin: ISIN });
+  idle.mockRestore();
 
   service.trouble({ path: "/api/v1/schemes", status: 401, detail: "Never", times: "always" });
   await expect(client.get(`/api/v1/schemes/${ISIN}`)).rejects.toThrow("Never");

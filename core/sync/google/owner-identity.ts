@@ -17,8 +17,12 @@ export function isOwnersAccount(email: string): boolean {
 
 /** A fresh identity token; null while nobody is signed in, and when Google gives none. */
 export async function getOwnerIdentityToken(): Promise<string | null> {
-  // Without a session, reading the tokens would ask the user to unlock the device.
-  if (!SessionManager.getInstance().isSessionActive() || !DatabaseService.getInstance().isOpen())
+  // Without a session, reading the tokens would ask the user to unlock the device. One that has idled
+  // out is enough: a first run goes on with it.
+  if (
+    !SessionManager.getInstance().getCurrentSessionToken() ||
+    !DatabaseService.getInstance().isOpen()
+  )
     return null;
   const auth = GmailAuthService.getInstance();
   const store = OSKeystoreService.getInstance();
