@@ -18,6 +18,7 @@ test.each([
     "Database connection is not available. Please re-authenticate to continue.",
     "Something went wrong",
   ],
+  ["Your disk is full. Free up some space and try again.", "Your disk is full"],
   [undefined, "Something went wrong"],
 ])("%s is explained as: %s", (error, title) => {
   expect(classifyStatementError(error).title).toBe(title);

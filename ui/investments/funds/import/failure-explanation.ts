@@ -48,6 +48,15 @@ const EXPLANATIONS: [words: RegExp, StatementErrorExplanation][] = [
     },
   ],
   [
+    /disk is full/,
+    {
+      title: "Your disk is full",
+      body: "No data was changed. Free up some space and try again.",
+      showHelp: false,
+      showSupport: false,
+    },
+  ],
+  [
     /(?:)/,
     {
       title: "Something went wrong",
