@@ -148,6 +148,11 @@ test.each<[string, number | null, Parameters<typeof folio>]>([
     [[["2023-01-01", "PURCHASE", 1000, 10]], { currentNav: 11, currentNavDate: "2023-01-01" }],
   ],
   [
+    "bought after the day of the latest price",
+    null,
+    [[["2023-01-04", "PURCHASE", 1000, 10]], { currentNav: 9.8, currentNavDate: "2023-01-02" }],
+  ],
+  [
     "a gain so quick that no yearly rate can hold it",
     null,
     [[["2023-01-01", "PURCHASE", 1, 1]], { currentNav: 1000, currentNavDate: "2023-01-02" }],

@@ -22,7 +22,10 @@ interface CashFlow {
   amount: number;
 }
 
-/** The current value counts as money that comes back on the day of its NAV. */
+/**
+ * The current value counts as money that comes back on the day of its NAV, or with the last transaction
+ * when that is later: what is worth something before it was bought would turn a loss into a gain.
+ */
 export function calculateXirr(
   folios: readonly { details: FolioXirrDetails; cashRows: readonly Movement[] }[],
   currentValue: number,
@@ -41,7 +44,9 @@ export function calculateXirr(
       : null;
     return { xirr: null, xirrMeta };
   }
-  if (currentValue > 0 && valuedOn) count(valuedOn, currentValue);
+  const lastTransaction = [...byDate.keys()].sort().at(-1)!;
+  if (currentValue > 0 && valuedOn)
+    count(valuedOn > lastTransaction ? valuedOn : lastTransaction, currentValue);
 
   const dates = [...byDate.keys()].sort();
   const first = dates[0]!;
