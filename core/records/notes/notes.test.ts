@@ -60,13 +60,14 @@ it("the same draft sent twice makes one note, which keeps its text under a refus
 
 it("a change touches only what it names", () => {
   create("Keys", "under the mat");
-  db.exec("UPDATE notes SET updated_at = '2025-01-01 00:00:00'");
-  expect(update(1, {})).toMatchObject({ note: { updated_at: "2025-01-01 00:00:00" } });
+  const before = "2025-01-01 00:00:00";
+  db.exec(`UPDATE notes SET updated_at = '${before}'`);
+  expect(update(1, {})).toMatchObject({ note: { updated_at: before } });
   expect(update(1, { title: "Spare keys" })).toMatchObject({
     note: {
       title: "Spare keys",
       body: "under the mat",
-      updated_at: expect.not.stringMatching("01-01"),
+      updated_at: expect.not.stringMatching(before),
     },
   });
   expect(update(1, { body: null })).toMatchObject({ note: { title: "Spare keys", body: "" } });
