@@ -114,14 +114,16 @@ test("the first page loads less than 300 kB of compressed script", async () => {
   expect(weights.reduce((sum, weight) => sum + weight)).toBeLessThan(300_000);
 });
 
-test("nobody there for 10 seconds ends the session, a moving mouse begins the count anew", async () => {
+test("nobody there for 10 seconds ends the session, a moving mouse or any key begins the count anew", async () => {
   await page.getByRole("button", { name: "Insurance" }).click();
   await app.call("security.setTimeout", 10);
   const signedOut = signingOut();
   await page.waitForTimeout(3000);
-  const movedAt = Date.now();
   await page.mouse.move(300, 300);
-  expect((await signedOut) - movedAt).toBeGreaterThanOrEqual(10_000);
+  await page.waitForTimeout(3000);
+  const lastSeenAt = Date.now();
+  await page.keyboard.press("Backspace");
+  expect((await signedOut) - lastSeenAt).toBeGreaterThanOrEqual(10_000);
   await app.call("security.setTimeout", 600);
   await app.signIn();
 });

@@ -15,7 +15,8 @@ export type Logout = (reason?: LogoutReason) => Promise<void>;
 const SIGNS_OF_LIFE = [
   "mousedown",
   "mousemove",
-  "keypress",
+  // "keypress" comes neither with a key that types no letter nor while Hindi is spelled in Latin ones.
+  "keydown",
   "scroll",
   "touchstart",
   "click",
