@@ -16,6 +16,8 @@ afterAll(() => app?.close());
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const dialog = () => page.getByRole("dialog");
+/** Typed without its scheme; the one further on belongs to another address. */
+const WEBSITE = "netbanking.example.in/?then=https://example.in";
 const rows = () => page.locator("main").getByRole("listitem");
 
 test("a search looks at titles, and Escape ends it", async () => {
@@ -33,7 +35,7 @@ test("a password stays in its dialog until it is saved", async () => {
   await button("Add credential").click();
   await dialog().getByLabel("Title").fill("Net banking");
   await dialog().getByLabel("Password", { exact: true }).fill("  blanks count ");
-  await dialog().getByLabel("URL").fill("netbanking.example.in");
+  await dialog().getByLabel("URL").fill(WEBSITE);
   const failing = await app.fail("credentials.create", {
     answer: { success: false, error: "The disk is full." },
   });
@@ -53,7 +55,7 @@ test("a password stays in its dialog until it is saved", async () => {
     title: "Net banking",
     username: null,
     password: "  blanks count ",
-    url: "netbanking.example.in",
+    url: WEBSITE,
     notes: null,
     source: "manual",
   });
@@ -65,12 +67,19 @@ test("it is hidden until asked for, and its website opens without a scheme", asy
   await button("Show password").click();
   // Whoever types it elsewhere has to see every blank.
   expect(await page.getByText("blanks count").innerText()).toBe("  blanks count ");
-  await button("netbanking.example.in").click();
-  await expect.poll(() => app.openedLinks()).toEqual(["https://netbanking.example.in/"]);
+  await button(WEBSITE).click();
+  await expect.poll(() => app.openedLinks()).toEqual([`https://${WEBSITE}`]);
   const { asked } = app.world.icons;
   await expect.poll(() => asked.length).toBeGreaterThan(0);
   // The icon services learn of the site alone, not of who asks.
   expect(asked.filter(({ referrer }) => referrer)).toEqual([]);
+});
+
+test("privacy mode masks no user name where there is none", async () => {
+  await button("Hide sensitive data").click();
+  await button("Show sensitive data").waitFor();
+  const userName = page.getByRole("group", { name: "Username", exact: true });
+  expect((await userName.innerText()).trim()).toBe("USERNAME");
 });
 
 test("a list that can't be read doesn't look empty", async () => {

@@ -115,7 +115,7 @@ function CredentialCard({ credential, onChanged }: CredentialCardProps) {
         />
       </Box>
       <DetailRow label="Username" sx={line}>
-        <InlineSensitiveLoginId value={username} />
+        {username && <InlineSensitiveLoginId value={username} />}
         {copyButton("username", username)}
       </DetailRow>
       <DetailRow label="Password" sx={line}>

@@ -5,10 +5,10 @@ import { useState } from "react";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { MinimalistIcon } from "../../shell/icons";
 
-/** People leave out the scheme. */
+/** People leave out the scheme, also of an address that names another one further on. */
 export function fullAddress(url: string): string {
   const address = url.trim();
-  return address.includes("://") ? address : `https://${address}`;
+  return /^[a-z][a-z\d+.-]*:\/\//i.test(address) ? address : `https://${address}`;
 }
 
 function getHostFromUrl(url: string | null): string | null {

@@ -14,16 +14,16 @@ interface FamilyAccountCardRowProps {
 
 export function FamilyAccountCardRow(props: FamilyAccountCardRowProps) {
   const { profileName, label = "Family account", onLink } = props;
-  const isLinked = Boolean(profileName?.trim());
+  const name = profileName?.trim();
   return (
-    <Box sx={[strip, { color: isLinked ? "text.primary" : "text.secondary" }]}>
+    <Box sx={[strip, { color: name ? "text.primary" : "text.secondary" }]}>
       <Box component="span" sx={{ flexShrink: 0 }}>
         {label}:
       </Box>
       <Box component="span" sx={{ overflow: "hidden", textOverflow: "ellipsis" }}>
-        {isLinked ? <InlineSensitiveName value={profileName} /> : "Unlinked"}
+        {name ? <InlineSensitiveName value={name} /> : "Unlinked"}
       </Box>
-      {!isLinked && onLink && (
+      {!name && onLink && (
         <Link
           component="button"
           type="button"

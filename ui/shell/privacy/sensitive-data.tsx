@@ -42,7 +42,7 @@ export function SensitiveCurrency(props: Omit<SensitiveDataProps, "type">) {
 }
 
 interface InlineProps {
-  value: string | number | null | undefined;
+  value: string;
   style?: CSSProperties;
 }
 
