@@ -2,12 +2,10 @@
  * Carries out one backup run: makes the vault's image, decides what each drive needs of it, and
  * folds what the upload reports into one result per drive.
  */
-import { BackgroundEvent } from "../../common/events";
 import type { BackupSyncResult, StepStatus } from "../../common/records/backup";
 import { isSignInFailure } from "../../common/sign-in";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
-import { EventBroadcaster } from "../notices/event-broadcaster";
 import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
 import {
@@ -26,6 +24,7 @@ import { listDocumentsToSend } from "./backup/document-upload";
 import { sentenceOf } from "./backup/failure-sentence";
 import { type BackupRun, BackupRunEnded } from "./backup-run";
 import { CloudKnowledge } from "./cloud-knowledge";
+import { announceSyncEnd, announceSyncStart } from "./drive-events";
 import { type EmailAccountRecord, EmailRepository } from "./google/email-accounts";
 
 export type BackupDrive = Pick<
@@ -142,7 +141,7 @@ export class BackupSyncOrchestrator {
       const result = resultOf(drive);
       const error = result.error ?? result.message;
       if (!this.hasLapsedSignIn(drive)) this.recordFailure(drive.id, error);
-      announceEnd(drive, { success: false, error });
+      announceSyncEnd(drive, { success: false, error });
       return result;
     });
   }
@@ -167,13 +166,9 @@ export class BackupSyncOrchestrator {
 
   /** Shows the drives as syncing from now on; `endRecovery` ends it. */
   beginRecovery(drives: BackupDrive[]): void {
-    for (const { id: emailId, email } of drives) {
-      this.status.markEmailSyncing(emailId);
-      EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_START, {
-        timestamp: isoNow(),
-        emailId,
-        email,
-      });
+    for (const drive of drives) {
+      this.status.markEmailSyncing(drive.id);
+      announceSyncStart(drive);
     }
   }
 
@@ -212,7 +207,10 @@ export class BackupSyncOrchestrator {
       const success = result?.status === "success";
       const error = result?.error ?? "Unknown error";
       if (!success) this.recordFailure(drive.id, error);
-      announceEnd(drive, { success, ...(success ? { fileId: result?.cloudFileId } : { error }) });
+      announceSyncEnd(
+        drive,
+        success ? { success, fileId: result.cloudFileId } : { success, error },
+      );
       this.status.markEmailSyncComplete(drive.id);
     }
   }
@@ -266,7 +264,7 @@ export class BackupSyncOrchestrator {
         lastSyncStatus: "success",
         lastSyncError: null,
       });
-      announceEnd(drive, { success: true });
+      announceSyncEnd(drive, { success: true });
     }
     const cloudFileId = this.rows.getByEmailId(id)?.db_cloud_file_id ?? null;
     const message = "The cloud backup is already up to date.";
@@ -344,20 +342,6 @@ function onlyDocumentsFailed(row: BackupStatusRow): boolean {
     row.document_last_synced_at === row.last_sync_at &&
     row.db_sync_status === "success"
   );
-}
-
-/** The window reads the drives' status anew whenever it hears this. */
-function announceEnd(
-  { id: emailId, email, provider }: BackupDrive,
-  outcome: { success: boolean; fileId?: string | null; error?: string },
-): void {
-  EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-    timestamp: isoNow(),
-    emailId,
-    email,
-    provider,
-    ...outcome,
-  });
 }
 
 function hasRemovedDocuments(emailId: number): boolean {

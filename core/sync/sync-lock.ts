@@ -2,18 +2,17 @@
  * The edit lock in the primary account's Drive: one computer at a time may change the vault. This
  * service takes it, gives it back, and tells who holds it.
  */
-import { BackgroundEvent } from "../../common/events";
 import type { GateStatus } from "../../common/records/app-mode";
 import { isSignInFailure } from "../../common/sign-in";
 import { refusalOfDisk } from "../app/disk-full";
 import { logger } from "../app/log";
 import { messageOrUnknown } from "../app/message-of";
-import { EventBroadcaster } from "../notices/event-broadcaster";
 import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { CloudKnowledge } from "./cloud-knowledge";
 import type { OpenDrive } from "./cloud-vault";
+import { announceSyncEnd } from "./drive-events";
 import {
   getSyncDeviceIdentity,
   type SyncDeviceIdentity,
@@ -371,12 +370,5 @@ function announceRefusal(error?: string): void {
   if (!DatabaseService.getInstance().isOpen()) return;
   const drive = new EmailRepository().getMasterAccountEmail();
   if (!drive) return;
-  EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-    timestamp: isoNow(),
-    emailId: drive.id,
-    email: drive.email,
-    provider: drive.provider,
-    success: !error,
-    ...(error && { error }),
-  });
+  announceSyncEnd(drive, error ? { success: false, error } : { success: true });
 }

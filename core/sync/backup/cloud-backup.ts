@@ -3,16 +3,15 @@
  * image, its metadata bundle, the device board, the documents, and last the removed documents.
  */
 import { CLOUD_DATABASE_FILENAME, CLOUD_METADATA_FILENAME } from "../../../common/cloud-objects";
-import { BackgroundEvent } from "../../../common/events";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
-import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { isoNow } from "../../platform/now";
 import { DatabaseService } from "../../store/database";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
 import { sealOfFile } from "../cloud-image";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { type CloudVault, findCloudVault, replaceFile } from "../cloud-vault";
+import { announceSyncEnd, announceSyncStart } from "../drive-events";
 import { EmailRepository } from "../google/email-accounts";
 import { closeDrive, openDrive } from "../primary-drive";
 import {
@@ -463,26 +462,15 @@ class DriveUpload {
   }
 
   private emitSyncStart(): void {
-    const { id, email } = this.plan;
-    this.status.markEmailSyncing(id);
-    EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_START, {
-      timestamp: this.startedAt,
-      emailId: id,
-      email,
-    });
+    this.status.markEmailSyncing(this.plan.id);
+    announceSyncStart(this.plan, this.startedAt);
   }
 
   private emitSyncComplete(): void {
-    const { emailId, email, provider, success, error, dbFileId = null } = this.result;
-    EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-      timestamp: this.startedAt,
-      emailId,
-      email,
-      provider,
-      success,
-      ...(success ? { fileId: dbFileId } : { error: error ?? "Unknown error" }),
-    });
-    this.status.markEmailSyncComplete(emailId);
+    const { success, error = "Unknown error", dbFileId = null } = this.result;
+    const outcome = success ? { success, fileId: dbFileId } : { success, error };
+    announceSyncEnd(this.plan, outcome, this.startedAt);
+    this.status.markEmailSyncComplete(this.plan.id);
   }
 }
 

@@ -2,13 +2,11 @@
  * Sees to the documents each time this computer may change the vault: fetches those whose files are
  * elsewhere, and finds out what the drives have lost.
  */
-import { BackgroundEvent } from "../../../common/events";
 import { isSignInFailure } from "../../../common/sign-in";
 import { logger } from "../../app/log";
-import { EventBroadcaster } from "../../notices/event-broadcaster";
-import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { AppModeService } from "../app-mode";
+import { announceSyncEnd } from "../drive-events";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { withDrive } from "../primary-drive";
 import { BackupStatusRepository } from "./backup-status";
@@ -76,16 +74,9 @@ export class DocumentKeeper {
 }
 
 /** Whoever withdrew the access may have deleted everything, and without an edit no backup finds out. */
-function showLapsedSignIn({ id, email, provider }: EmailAccountRecord, error: string): void {
+function showLapsedSignIn(account: EmailAccountRecord, error: string): void {
   if (!isSignInFailure(error)) return;
   const failure = { lastSyncStatus: "failure", lastSyncError: error } as const;
-  new BackupStatusRepository().createOrUpdateStatus(id, failure);
-  EventBroadcaster.getInstance().broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-    timestamp: isoNow(),
-    emailId: id,
-    email,
-    provider,
-    success: false,
-    error,
-  });
+  new BackupStatusRepository().createOrUpdateStatus(account.id, failure);
+  announceSyncEnd(account, { success: false, error });
 }

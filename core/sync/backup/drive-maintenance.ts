@@ -9,7 +9,6 @@ import {
   CLOUD_METADATA_FILENAME,
   CLOUD_SYNC_LOCK_FILENAME,
 } from "../../../common/cloud-objects";
-import { BackgroundEvent } from "../../../common/events";
 import type {
   DriveFile,
   DriveMetadata,
@@ -20,7 +19,6 @@ import type { CommandResult } from "../../../common/records/results";
 import { isSignInFailure } from "../../../common/sign-in";
 import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
-import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
@@ -37,6 +35,7 @@ import {
   type OpenDrive,
   parseJson,
 } from "../cloud-vault";
+import { announceSyncEnd, announceSyncStart } from "../drive-events";
 import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
 import { primaryAccount, withDrive } from "../primary-drive";
@@ -134,12 +133,10 @@ export async function reconnectDrive(emailId: number): Promise<ReconnectResult> 
   if (!account) return { success: false, error: "Email not found" };
   if (!account.backup_enabled) return { success: false, error: NOT_IN_SERVICE };
 
-  const { email, provider } = account;
   const timestamp = isoNow();
-  const events = EventBroadcaster.getInstance();
   const status = BackupStatusService.getInstance();
   status.markEmailSyncing(emailId);
-  events.broadcast(BackgroundEvent.CLOUD_SYNC_START, { timestamp, emailId, email });
+  announceSyncStart(account, timestamp);
   const result = await signInAndBackUp(account).catch((error): ReconnectResult => {
     logger.error("DriveMaintenance: Reconnect failed", error);
     return {
@@ -148,14 +145,8 @@ export async function reconnectDrive(emailId: number): Promise<ReconnectResult> 
     };
   });
   status.markEmailSyncComplete(emailId);
-  events.broadcast(BackgroundEvent.CLOUD_SYNC_COMPLETE, {
-    timestamp,
-    emailId,
-    email,
-    provider,
-    success: result.success,
-    ...(!result.success && { error: result.error }),
-  });
+  const { success } = result;
+  announceSyncEnd(account, success ? { success } : { success, error: result.error }, timestamp);
   return result;
 }
 
