@@ -55,17 +55,15 @@ export const sortOptions = [
   {
     value: "marketValue_desc",
     label: highToLow("marketValue"),
-    shortLabel: "Value",
     direction: "desc",
   },
   {
     value: "absoluteReturn_desc",
     label: highToLow("absoluteReturn"),
-    shortLabel: "Return",
     direction: "desc",
   },
-  { value: "xirr_desc", label: highToLow("returnXirr"), shortLabel: "XIRR", direction: "desc" },
-  { value: "name_asc", label: "Name (A-Z)", shortLabel: "Name", direction: "asc" },
+  { value: "xirr_desc", label: highToLow("returnXirr"), direction: "desc" },
+  { value: "name_asc", label: "Name (A-Z)", direction: "asc" },
 ] as const;
 
 /** "since 05 APR 2023" */

@@ -33,10 +33,6 @@ export class DematDpDetailRepository extends CapturedRepository<
     return this.getById(id);
   }
 
-  getByBoid(boid: string): DematDpDetail | undefined {
-    return this.getByKey({ boid: boid.trim() });
-  }
-
   createOrUpdateDpDetail(fields: Parameters<typeof this.createOrUpdate>[0]): DematDpDetail {
     const boid = fields.boid.trim();
     if (!boid) throw new Error("BOID cannot be empty.");
