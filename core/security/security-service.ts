@@ -8,13 +8,13 @@ import { ConfigService } from "../app/config";
 import { DISK_FULL, hasNoRoom } from "../app/disk-full";
 import { auditLog, logger } from "../app/log";
 import { isAskingPageGone } from "../app/requests";
-import { platform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
 import { isSchemaMigrationError } from "../store/schema/migrations";
 import { AppModeService } from "../sync/app-mode";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import type { DriveAccount } from "../sync/primary-drive";
+import { RELEASE_LIMIT_MS, within } from "../sync/waiting";
 import { HardwareKeyService } from "./hardware-key";
 import { USER_CANCELLED } from "./hardware-key-client";
 import {
@@ -35,8 +35,7 @@ import { keyOfTypedPassword } from "./typed-password";
 
 /** How long a sign-out may take over the last backup, and over the edit lock after it. */
 const LAST_BACKUP_LIMIT_MS = 30_000;
-const LOCK_RELEASE_LIMIT_MS = 10_000;
-export const SIGN_OUT_LIMIT_MS = LAST_BACKUP_LIMIT_MS + LOCK_RELEASE_LIMIT_MS;
+export const SIGN_OUT_LIMIT_MS = LAST_BACKUP_LIMIT_MS + RELEASE_LIMIT_MS;
 
 const SIGNED_OUT_MEANWHILE = "Signed out meanwhile. Please sign in again.";
 
@@ -330,7 +329,7 @@ export class SecurityService {
     this.resetAppMode("SecurityService: Failed to reset gate caches before lock release");
     if (isHeld) {
       const release = BackgroundTaskManager.getInstance().releaseLockAtSignOut(account);
-      await withLimit(release, LOCK_RELEASE_LIMIT_MS, "sync lock release");
+      await withLimit(release, RELEASE_LIMIT_MS, "sync lock release");
     } else {
       logger.debug(
         "SecurityService: Skipping sync lock Drive release — this device did not hold the lock",
@@ -502,19 +501,11 @@ function logCleanup(details: { releaseLock: boolean; attemptedDriveRelease: bool
 
 /** Goes on after the limit; what was waited for may still finish behind it. Never rejects. */
 async function withLimit(work: Promise<unknown>, limitMs: number, name: string): Promise<void> {
-  let stop = () => {};
-  const limit = new Promise<void>((resolve) => {
-    stop = platform().clock.after(limitMs, () => {
-      logger.warn(`SecurityService: ${name} timed out after ${limitMs}ms — continuing cleanup`);
-      resolve();
-    });
-  });
-  const done = work.then(
-    () => {},
-    (error) => logger.error(`SecurityService: ${name} failed during cleanup`, error),
+  const done = work.catch((error) =>
+    logger.error(`SecurityService: ${name} failed during cleanup`, error),
   );
-  await Promise.race([done, limit]);
-  stop();
+  if (await within(limitMs, done)) return;
+  logger.warn(`SecurityService: ${name} timed out after ${limitMs}ms — continuing cleanup`);
 }
 
 function fromTexts({ dek, oek, bek }: WrappedKeySet): WrappedKeys {

@@ -35,7 +35,7 @@ import type { DriveAccount } from "./primary-drive";
 import { type EnsureReadyOptions, ReadinessChain } from "./readiness";
 import { SyncLockService } from "./sync-lock";
 import { VaultSyncService } from "./vault-sync";
-import { within } from "./waiting";
+import { RELEASE_LIMIT_MS, within } from "./waiting";
 
 /** "recovery": after a master-password reset, while nobody is signed in. */
 export type BackupSessionType = "authenticated" | "recovery";
@@ -52,7 +52,6 @@ export interface BackgroundTaskRecord {
 }
 
 const FINISH_LIMIT_MS = 30_000;
-export const RELEASE_LIMIT_MS = 10_000;
 /** More may be typed while the last edits are on their way. */
 const MOST_LAST_RUNS = 3;
 /** A document filed a moment ago still goes up, but the vault must have time to follow with its id. */

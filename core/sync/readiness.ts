@@ -10,7 +10,7 @@ import { CloudKnowledge } from "./cloud-knowledge";
 import { SchemaCompatibilityService } from "./schema-compatibility";
 import { SyncLockService } from "./sync-lock";
 import { VaultSyncService } from "./vault-sync";
-import { SharedWork, within } from "./waiting";
+import { RELEASE_LIMIT_MS, SharedWork, within } from "./waiting";
 
 export interface EnsureReadyOptions {
   /** Repeats only the steps whose gates don't pass. */
@@ -20,8 +20,6 @@ export interface EnsureReadyOptions {
   /** Nobody asked for it. */
   quietly?: boolean;
 }
-
-const RELEASE_LIMIT_MS = 10_000;
 
 export class ReadinessChain {
   private readonly lock = SyncLockService.getInstance();

@@ -29,7 +29,7 @@ import {
 } from "./cloud-vault";
 import { type DriveAccount, primaryAccount, withDrive } from "./primary-drive";
 import { SyncLockService } from "./sync-lock";
-import { SharedWork, within } from "./waiting";
+import { RELEASE_LIMIT_MS, SharedWork, within } from "./waiting";
 
 interface Versions {
   localDbVersion: number;
@@ -77,7 +77,6 @@ type Freshness =
   | { kind: "cloudNewer"; staged: StagedVault }
   | { kind: "passwordChanged"; rotation: PasswordRotation };
 
-const RELEASE_LIMIT_MS = 10_000;
 /** Somebody waits to hear that a password was wrong. */
 const LOOK_AGAIN_LIMIT_MS = 5_000;
 

@@ -1,6 +1,9 @@
 /** How callers wait for long work: they share what is running already, and not for ever. */
 import { platform } from "../platform/platform";
 
+/** How long anybody waits for the edit lock to be given back. */
+export const RELEASE_LIMIT_MS = 10_000;
+
 /**
  * Runs one piece of work at a time. Callers of the same session share it; one of a later session
  * waits for its end and starts its own, because the old one began under another user's sign-in.
