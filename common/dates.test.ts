@@ -5,7 +5,6 @@ import {
   isIsoDate,
   parseIsoDateOnly,
   previousDayIso,
-  subtractMonths,
   todayIso,
 } from "./dates";
 
@@ -29,6 +28,5 @@ test("shows and moves dates, and leaves a text that is none", () => {
   expect(previousDayIso("2024-03-01")).toBe("2024-02-29");
   expect(previousDayIso("2024-01-01")).toBe("2023-12-31");
   expect(previousDayIso("soon")).toBe("soon");
-  expect(formatIsoDate(subtractMonths(new Date(2024, 2, 31), 1))).toBe("2024-02-29");
   expect(() => formatIsoDate(new Date(Number.NaN))).toThrow();
 });

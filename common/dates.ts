@@ -2,7 +2,7 @@
  * Calendar dates as this household sees them: always local days, never cut from a time in UTC,
  * which in India is still yesterday until half past five in the morning.
  */
-import { format, isValid, parseISO, subDays, subMonths } from "date-fns";
+import { format, isValid, parseISO, subDays } from "date-fns";
 
 /** "2024-03-05"; fails for an invalid date. */
 export function formatIsoDate(date: Date): string {
@@ -23,11 +23,6 @@ export function todayIso(now = new Date()): string {
 export function previousDayIso(text: string): string {
   const date = parseIsoDateOnly(text);
   return date ? formatIsoDate(subDays(date, 1)) : text;
-}
-
-/** Keeps the day of the month, or takes the last day of a shorter month. */
-export function subtractMonths(date: Date, months: number): Date {
-  return subMonths(date, months);
 }
 
 /** Looks at the shape only: "2024-02-30" has it. */
