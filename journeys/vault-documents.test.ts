@@ -298,3 +298,20 @@ test("whoever goes on quickly sees only the last one", async () => {
   await dialog.getByText("Preview not available for this file type.").waitFor();
   expect(await dialog.getByText("yyyy").count()).toBe(0);
 });
+
+test("a folder's viewer closes with its last document, and stays closed when others come", async () => {
+  const { folder } = await app.call<{ folder: VaultFolder }>("documentFolder.create", "Letters");
+  await file("letter.txt", "Dear Asha", folder.id);
+  await app.open(`/vault/documents/${folder.id}`);
+  await button("letter.txt").click();
+  await button("Delete").click();
+  await button("Delete").last().click();
+  await text("No documents in this folder").waitFor();
+  const [chooser] = await Promise.all([
+    page.waitForEvent("filechooser"),
+    button("Add document").first().click(),
+  ]);
+  await chooser.setFiles(paper("reply.txt", "Dear Meera"));
+  await text("reply.txt").first().waitFor();
+  expect(await page.getByRole("dialog").count()).toBe(0);
+});

@@ -141,7 +141,9 @@ function Folder({ id }: { id: number }) {
           initialSelectedDocumentId={viewed}
           onDownload={files.download}
           onDelete={async (documentId) => {
-            await files.remove(documentId);
+            const isGone = await files.remove(documentId);
+            // Else it would open by itself with the folder's next document.
+            if (isGone && documents.length === 1) setViewed(null);
             // What shows next is decided when the folder has been read again.
             return false;
           }}
