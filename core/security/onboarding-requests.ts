@@ -7,8 +7,8 @@ import type { Feature, RequestHandlers } from "../app/requests";
 import { reachSessionMoment } from "../notices/session-moments";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { answerOr } from "./answering";
+import { readSignInRequest } from "./email-sign-in-request";
 import { OnboardingService } from "./onboarding-service";
-import { readSignInRequest } from "./sign-in-request";
 
 const failure = (error: string) => ({ success: false as const, error });
 

@@ -4,7 +4,7 @@ import { ConfigService } from "../../app/config";
 import { auditLog } from "../../app/log";
 import type { Feature } from "../../app/requests";
 import { answerOr } from "../answering";
-import { readSignInRequest } from "../sign-in-request";
+import { readSignInRequest } from "../email-sign-in-request";
 import { abandonNewVaultForRestore } from "./abandon-vault";
 import { clearRestoreSession, signInForRestore } from "./restore-session";
 import { discoverVaults } from "./vault-search";

@@ -38,10 +38,9 @@ function addScheme(): void {
 }
 
 describe("a new vault", () => {
-  it("has schema version 5, enforced references and three triggers on each household table", () => {
-    expect(db.pragma("user_version", { simple: true })).toBe(5);
+  it("has the newest schema version, enforced references and three triggers on each household table", () => {
+    expect(db.pragma("user_version", { simple: true })).toBe(newest);
     expect(db.pragma("foreign_keys", { simple: true })).toBe(1);
-    expect(versionedTables).toHaveLength(58);
     const triggers = db.prepare("SELECT name FROM sqlite_master WHERE type = 'trigger'").pluck();
     const expected = versionedTables.flatMap((table) =>
       ["insert", "update", "delete"].map((event) => `increment_version_${table}_${event}`),

@@ -1,4 +1,4 @@
-/** Who the window wants to sign in with; only what can be answered gets to a service. */
+/** Whose e-mail account the window wants connected; only what can be answered gets to a service. */
 import type { EmailSignInRequest } from "../../common/records/onboarding";
 import { SignInProviderRegistry } from "../../common/sign-in";
 
