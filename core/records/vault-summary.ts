@@ -1,4 +1,4 @@
-/** How much of notes, documents and saved logins there is, for the home page. */
+/** How much of notes, documents and saved logins there is, for the net worth page. */
 import type { RecordResult } from "../../common/records/results";
 import { answering } from "../app/refusal";
 import { CredentialRepository } from "./credentials/credential-repository";

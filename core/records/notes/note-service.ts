@@ -1,4 +1,4 @@
-/** A handful of notes, of which the home page shows the pinned one. */
+/** A handful of notes, of which the net worth page shows the pinned one. */
 import { NOTES_MAX_COUNT } from "../../../common/note-bodies";
 import type { Note } from "../../../common/records/notes";
 import { logger } from "../../app/log";

@@ -1,4 +1,4 @@
-/** The household's notes: searched, put in order, and one of them pinned to the home page. */
+/** The household's notes: searched, put in order, and one of them pinned to the net worth page. */
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import type { Theme } from "@mui/material/styles";
