@@ -37,10 +37,6 @@ export class AppModeService {
     return this.snapshot;
   }
 
-  getMode(): AppModeSnapshot["mode"] {
-    return this.snapshot.mode;
-  }
-
   canWrite(): boolean {
     return this.snapshot.mode === "read_write";
   }

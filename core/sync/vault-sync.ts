@@ -346,10 +346,6 @@ export class VaultSyncService {
 
   // --- a password changed elsewhere --------------------------------------------------------------
 
-  getPendingPasswordRotation(): PasswordRotation | null {
-    return this.pendingPasswordRotation;
-  }
-
   clearPendingPasswordRotation(): void {
     this.pendingPasswordRotation = null;
   }
