@@ -9,6 +9,7 @@ import type { DriveSyncEntry, SyncStatus } from "../../../common/records/backup"
 import type { PasswordResetAnswer } from "../../../common/records/security";
 import { type IconName, MinimalistIcon } from "../../shell/icons";
 import { driveFailureText } from "../../shell/status/backup-status";
+import { withPictographs } from "../../shell/theme/pictographs";
 import { type Phase, useCompletion } from "./completion";
 import { trackPasswordResetCompleted } from "./reset-events";
 import { StepButtons } from "./step-parts";
@@ -139,7 +140,7 @@ type IndicatorState = "done" | "failed" | "running";
 function Indicator({ label, state }: { label: string; state: IndicatorState }) {
   return (
     <Box sx={{ display: "flex", alignItems: "center", justifyContent: "space-between", gap: 2 }}>
-      <Typography sx={{ fontWeight: "fontWeightMedium" }}>{label}</Typography>
+      <Typography sx={{ fontWeight: "fontWeightMedium", ...withPictographs }}>{label}</Typography>
       {state === "running" && <CircularProgress size={16} aria-label="In progress" />}
       {state === "done" && <Mark name="check" color="success.main" label="Done" />}
       {state === "failed" && <Mark name="x" color="error.main" label="Failed" />}

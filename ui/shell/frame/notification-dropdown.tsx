@@ -16,6 +16,7 @@ import { logger } from "../bridge/logger";
 import { MinimalistIcon } from "../icons";
 import { maskTooltipContent } from "../privacy/masking";
 import { usePrivacy } from "../privacy/privacy-provider";
+import { withPictographs } from "../theme/pictographs";
 import { themeColors } from "../theme/tokens";
 import { LAYOUT_CONFIG } from "./layout";
 import {
@@ -274,7 +275,7 @@ function HeaderButton({ children, onClick }: { children: ReactNode; onClick(): v
 function NothingToSee() {
   return (
     <Box sx={{ px: 3, py: 5, textAlign: "center" }}>
-      <Typography variant="h3" component="p" aria-hidden sx={{ mb: 1, fontFamily: pictographs }}>
+      <Typography variant="h3" component="p" aria-hidden sx={{ mb: 1, ...withPictographs }}>
         {"\u{1F573}\uFE0F \u{1F440} \u{1F50D}"}
       </Typography>
       <Typography variant="body2" sx={{ fontStyle: "italic" }}>
@@ -283,8 +284,6 @@ function NothingToSee() {
     </Box>
   );
 }
-
-const pictographs = '"Apple Color Emoji", "Segoe UI Emoji", "Noto Color Emoji", Pictographs';
 
 const badge = {
   "& .MuiBadge-badge": {

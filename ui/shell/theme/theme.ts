@@ -283,9 +283,17 @@ function controls(config: ThemeConfig): Theme["components"] {
         },
       },
     },
+    // An example longer than its field ends in dots, not in half a word.
+    MuiInputBase: { styleOverrides: { input: { textOverflow: "ellipsis" } } },
     MuiFormLabel: { styleOverrides: { root: { color: text.secondary } } },
     MuiFormHelperText: {
       styleOverrides: { root: { "&.Mui-error": { color: readable.error } } },
+    },
+    // The number of a step to come can be read too.
+    MuiStepIcon: { styleOverrides: { root: { color: text.secondary } } },
+    // Figures stand at the right, and "₹2 L" stays on one line.
+    MuiTableCell: {
+      styleOverrides: { alignRight: { "&.MuiTableCell-body": { whiteSpace: "nowrap" } } },
     },
     MuiTooltip: {
       defaultProps: {
