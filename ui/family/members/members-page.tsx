@@ -85,7 +85,7 @@ function MemberCard({ member, onOpen }: { member: FamilyProfile; onOpen(): void 
   return (
     <ButtonBase onClick={onOpen} sx={card}>
       <MemberAvatar member={member} size={44} />
-      <Box sx={{ flex: 1, minWidth: 0, display: "flex", alignItems: "center", gap: 1 }}>
+      <Box sx={{ flex: "1 1 150px", minWidth: 0, display: "flex", alignItems: "center", gap: 1 }}>
         <Typography noWrap sx={{ fontWeight: 600 }}>
           <InlineSensitiveName value={name} />
         </Typography>
@@ -105,12 +105,13 @@ function MemberCard({ member, onOpen }: { member: FamilyProfile; onOpen(): void 
 const card = (theme: Theme) => ({
   ...getContentCardClickableSx(theme),
   width: "100%",
+  flexWrap: "wrap",
   gap: 2,
   font: "inherit",
   fontSize: "body2.fontSize",
   px: 2.5,
   py: 2,
   textAlign: "left",
-  "& .arrow": { opacity: 0, transition: "opacity 0.15s" },
+  "& .arrow": { ml: "auto", opacity: 0, transition: "opacity 0.15s" },
   "&:hover .arrow, &:focus-visible .arrow": { opacity: 1 },
 });

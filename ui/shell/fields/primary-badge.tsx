@@ -28,7 +28,7 @@ export function ChipLabelWithPrimary(props: { label: ReactNode; isPrimary: boole
   return (
     <Box
       component="span"
-      sx={{ display: "inline-flex", alignItems: "center", gap: 0.5, maxWidth: "100%" }}
+      sx={{ display: "inline-flex", alignItems: "center", gap: 0.5, minWidth: 0, maxWidth: "100%" }}
     >
       <Box component="span" sx={{ overflow: "hidden", textOverflow: "ellipsis" }}>
         {props.label}
