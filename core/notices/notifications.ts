@@ -3,7 +3,7 @@
  * is told to the window.
  */
 import { randomUUID } from "node:crypto";
-import { isSameDay } from "date-fns";
+import { isSameDay, subDays } from "date-fns";
 import { BackgroundEvent } from "../../common/events";
 import { NotificationPriority, NotificationType } from "../../common/notifications";
 import type { NotificationRecord } from "../../common/records/notifications";
@@ -13,6 +13,7 @@ import type { AppWindow } from "../platform/platform";
 import { EventBroadcaster } from "./event-broadcaster";
 
 const MAX_NOTIFICATIONS = 100;
+const MAX_AGE_DAYS = 7;
 
 export interface NewNotification {
   type: NotificationType;
@@ -115,9 +116,20 @@ export class NotificationService {
     return this.getNotifications({ source }).at(-1) ?? null;
   }
 
+  getUnreadCount(): number {
+    return this.notifications.filter((notification) => !notification.read).length;
+  }
+
   removeExpiredNotifications(): number {
     const time = now();
     return this.keepOnly(({ expiresAt }) => !expiresAt || expiresAt >= time);
+  }
+
+  cleanupOldNotifications(): number {
+    const oldest = subDays(now(), MAX_AGE_DAYS);
+    const removed = this.keepOnly(({ timestamp }) => timestamp >= oldest);
+    if (removed > 0) logger.info("NotificationService: Removed old notifications", removed);
+    return removed;
   }
 
   /** Makes room by dropping the oldest read ones, or the oldest of all when too few are read. */

@@ -37,6 +37,10 @@ export class AppModeService {
     return this.snapshot;
   }
 
+  getMode(): AppModeSnapshot["mode"] {
+    return this.snapshot.mode;
+  }
+
   canWrite(): boolean {
     return this.snapshot.mode === "read_write";
   }

@@ -100,6 +100,10 @@ export class BackgroundTaskManager {
     return [...this.backgroundTasks.values()];
   }
 
+  getBackgroundTask(id: string): BackgroundTaskRecord | null {
+    return this.backgroundTasks.get(id) ?? null;
+  }
+
   /** Once per start, before the request handlers are registered. */
   onAppStartup(): void {
     this.backgroundTasks.clear();

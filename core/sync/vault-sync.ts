@@ -346,6 +346,10 @@ export class VaultSyncService {
 
   // --- a password changed elsewhere --------------------------------------------------------------
 
+  getPendingPasswordRotation(): PasswordRotation | null {
+    return this.pendingPasswordRotation;
+  }
+
   clearPendingPasswordRotation(): void {
     this.pendingPasswordRotation = null;
   }

@@ -64,6 +64,8 @@ export const InlineSensitiveIdentifier = (props: InlineProps) => (
   <Inline {...props} type="identifier" />
 );
 export const InlineSensitivePAN = InlineSensitiveIdentifier;
+export const InlineSensitiveEstablishmentName = InlineSensitiveIdentifier;
+export const InlineSensitiveEstablishmentId = InlineSensitiveIdentifier;
 export const InlineSensitiveLoginId = InlineSensitiveIdentifier;
 
 export const InlineSensitivePhone = (props: InlineProps) => <Inline {...props} type="phone" />;
