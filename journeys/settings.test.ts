@@ -105,7 +105,7 @@ test("old files go when their notice is held for three seconds, a relative's own
   await dialog("Family Sharing").getByText(OWNER).click();
   await notice.waitFor();
   // From here on no time passes but what the test lets pass.
-  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000);
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
   const cleanUp = await app.delay("backup.cleanupOrphanedFiles");
   await hold(2900);
   await page.clock.runFor(10_000);

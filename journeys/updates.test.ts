@@ -119,7 +119,9 @@ test("who holds the version number for three seconds gets pre-releases, and can 
   await page.getByRole("button", { name: "Updates" }).click();
   await page.getByText("Zelvanti is already up to date.").waitFor();
 
+  // From here on no time passes but what the test lets pass.
   await page.clock.install();
+  await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 60_000);
   const beta = page.getByText("Beta updates enabled. You will receive pre-release updates.");
   const hold = async (ms: number) => {
     await page.getByText("1.6.0", { exact: true }).hover();
@@ -136,6 +138,7 @@ test("who holds the version number for three seconds gets pre-releases, and can 
   await hold(3000);
   await beta.waitFor({ state: "detached" });
   await page.getByRole("button", { name: "Check for Updates" }).waitFor();
+  await page.clock.resume();
   await ready("1.7.0-beta.1").waitFor({ state: "detached" });
 });
 
