@@ -8,7 +8,6 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import type { PortalDataReadyOutcome, PortalProvider } from "../common/records/portals";
-import { NET_WORTH_WELCOME_TOUR_ID } from "../common/tours";
 import type { CaptureName, Directions } from "../core/directions";
 import type { EventPayloads } from "../core/notices/event-broadcaster";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
@@ -199,9 +198,6 @@ export class RunningApp {
       const firstPage = this.delay("onboarding.checkStatus");
       const isOpen = await this.direct("request", "security.verifyPassword", MASTER_PASSWORD);
       if (!isOpen) throw new Error("The prepared vault doesn't open");
-      // An installed build, as which some go on, takes no word from outside that it was seen.
-      if (!this.hasWelcomeTour)
-        await this.direct("request", "tours.markCompleted", NET_WORTH_WELCOME_TOUR_ID);
       await (await firstPage).lift();
       await started;
     });

@@ -2,6 +2,7 @@
 import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { NET_WORTH_WELCOME_TOUR_ID } from "../common/tours";
 import { smallStatement } from "../standins/statements/small-statement";
 import { drawStatement } from "../standins/statements/statement-pdf";
 import { takeInstalledVersion } from "../standins/updates/installed";
@@ -16,6 +17,8 @@ beforeAll(async () => {
   const added = app.call("backup.addDrive", { provider: "gmail" });
   await app.consent({ email: RELATIVE });
   expect(await added).toMatchObject({ status: "success" });
+  // An installed build, as which it goes on, can't be told from outside that the tour was seen.
+  await app.call("tours.markCompleted", NET_WORTH_WELCOME_TOUR_ID);
 });
 afterAll(() => app?.close());
 
