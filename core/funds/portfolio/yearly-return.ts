@@ -44,11 +44,12 @@ export function calculateXirr(
       : null;
     return { xirr: null, xirrMeta };
   }
-  const lastTransaction = [...byDate.keys()].sort().at(-1)!;
-  if (currentValue > 0 && valuedOn)
-    count(valuedOn > lastTransaction ? valuedOn : lastTransaction, currentValue);
-
   const dates = [...byDate.keys()].sort();
+  if (currentValue > 0 && valuedOn) {
+    if (valuedOn > dates.at(-1)!) dates.push(valuedOn);
+    count(dates.at(-1)!, currentValue);
+  }
+
   const first = dates[0]!;
   const flows = dates.map((date) => ({
     day: (Date.parse(date) - Date.parse(first)) / DAY_MS,
