@@ -35,13 +35,16 @@ test("a statement is asked for with the newest address and password, and the win
   const end = EventBroadcaster.getInstance().on("cams-statement-submitted", () => {
     reopened = openPortal("cams", null);
   });
-  await page.locator("button").click();
+  // The window may be gone before a click is over.
+  const pressButton = () =>
+    page
+      .locator("button")
+      .click()
+      .catch(() => {});
+  await pressButton();
   // The button can be pressed once more while the window is about to close.
   await expect.poll(() => seen.length).toBe(1);
-  await page
-    .locator("button")
-    .click()
-    .catch(() => {});
+  await pressButton();
   await closed;
   const submission = { email: "second@example.in", password: "second" };
   await expect.poll(() => seen).toEqual([["cams-statement-submitted", submission]]);

@@ -14,6 +14,7 @@ import { ManualClock, systemClock } from "../core/platform/clock";
 import { type AppWindow, type Platform, usePlatform } from "../core/platform/platform";
 import { openTestVault } from "../core/store/test-vault";
 import { type PortalsDouble, startPortalsDouble } from "../standins/portals/portals-double";
+import { browserProcess, processEnded } from "./browser-process";
 import { pageOfPortal } from "./portal-sign-in";
 
 const folder = mkdtempSync(join(tmpdir(), "zelvanti-portals-"));
@@ -31,6 +32,7 @@ class PatientClock extends ManualClock {
 
 export let clock: PatientClock;
 let browser: Platform;
+let browserId: number | undefined;
 let window: AppWindow;
 export let portals: PortalsDouble;
 /** Looks at all windows. */
@@ -60,6 +62,7 @@ beforeAll(async () => {
   window = await openMainWindow();
   const port = readFileSync(join(folder, "browser", "DevToolsActivePort"), "utf8").split("\n")[0];
   eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  browserId = await browserProcess(eyes);
 });
 
 export function openMainWindow(): Promise<AppWindow> {
@@ -77,10 +80,8 @@ export function openMainWindow(): Promise<AppWindow> {
 }
 
 afterAll(async () => {
-  // The browser writes to its folder until it ends, which is a little after its last window.
-  const ended = eyes && new Promise<void>((resolve) => eyes.once("disconnected", () => resolve()));
   await window?.close();
-  await ended;
+  if (browserId) await processEnded(browserId);
   await portals?.close();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
