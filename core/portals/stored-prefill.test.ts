@@ -16,7 +16,7 @@ beforeEach(async () => {
     INSERT INTO demat_account_holders (id, email_id, credential_id) VALUES
       (1, 1, 1), (2, 1, 2), (3, 1, 3), (4, 1, 4);
     INSERT INTO demat_dp_details (id, demat_account_holder_id, boid) VALUES
-      (1, 1, '1'), (2, 2, '2'), (3, 3, '3'), (4, 4, '4'), (5, NULL, '5');
+      (1, 1, '1'), (2, 2, '2'), (3, 3, '3'), (4, 4, '4'), (5, NULL, '5'), (6, 2, 'IN6');
     INSERT INTO epf_accounts (id, uan, member_name, credential_id) VALUES
       (1, '100', 'ASHA RAO', 5), (2, '200', 'RAVI RAO', 3), (3, '300', 'SITA RAO', NULL);`);
 });
@@ -33,7 +33,9 @@ test.each<[PortalProvider, PortalOptions | undefined, object | null]>([
   ["cdsl", { dpDetailId: 3 }, { values: { username: "ravi01" }, loginMode: "username" }],
   ["cdsl", { dpDetailId: 4 }, null],
   ["cdsl", { dpDetailId: 5 }, null],
-  ["nsdl", { dpDetailId: 1 }, { values: { username: "abcde1234f" } }],
+  ["nsdl", { dpDetailId: 6 }, { values: { username: "ABCDE1234F", password: 'a"b' } }],
+  ["nsdl", { dpDetailId: 2 }, null],
+  ["cdsl", { dpDetailId: 6 }, null],
   ["nsdl", { dpDetailId: 99 }, null],
   ["epfo", { uan: "100" }, { values: { password: "y" } }],
   ["epfo", { uan: "200" }, { values: { uan: " ravi01 ", password: " " } }],

@@ -1,4 +1,5 @@
 /** What one sign-in at a depository brought, in the same form for both. */
+import { depositoryOf } from "../../../common/depositories";
 import { isNonEmptyString, normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
 import { isPanLikeLogin, normalizePanLogin, toTextOrNull } from "../../notices/captured-values";
@@ -13,6 +14,7 @@ export interface DematCapture {
   email: string;
   displayName: string | null;
   phone: string | null;
+  /** Those at this depository; there may be none. */
   accounts: CapturedAccount[];
 }
 
@@ -44,13 +46,20 @@ export function readCapture(
     });
     return null;
   }
+  // A portal that names an account of the other one would get at the login there.
+  const own = known.filter(({ dpDetails }) => depositoryOf(dpDetails.boid) === depository.id);
+  if (own.length < known.length)
+    logger.warn(`${depository.saveService}: left out accounts of another depository`, {
+      accounts: known.length,
+      own: own.length,
+    });
   return {
     loginId: depository.takesPan && isPanLikeLogin(loginId) ? normalizePanLogin(loginId) : loginId,
     password: toTextOrNull(credentials?.password),
     email: normalizeEmail(email),
     displayName: toTextOrNull(userProfile?.username),
     phone: depository.tellsMore ? toTextOrNull(userProfile?.phone) : null,
-    accounts: known.map(({ dpDetails, holdingDetails }) => ({
+    accounts: own.map(({ dpDetails, holdingDetails }) => ({
       boid: dpDetails.boid.trim(),
       dpName: toTextOrNull(dpDetails.dpName),
       registeredFor: toTextOrNull(dpDetails.registeredFor),

@@ -191,6 +191,37 @@ describe("a login", () => {
   });
 });
 
+describe("a portal that names an account of the other depository", () => {
+  const theirs = "IN30051312345678";
+
+  test("neither gets that one's login nor changes it, and its own accounts are saved", async () => {
+    await nsdl({ password: "p1" });
+    const outcome = await cdsl("ABCDE1234F", { [theirs]: {}, ...both });
+    expect(outcome).toEqual({ outcome: "saved", boidCount: 2 });
+    expect(rows(LOGINS)).toEqual([
+      ["ravi01", "p1"],
+      ["ABCDE1234F", null],
+    ]);
+    expect(rows(HOLDERS)).toEqual([
+      [1, 1],
+      [1, 2],
+    ]);
+    expect(rows(HELD)).toContainEqual([theirs, ONE, 1]);
+  });
+
+  test.each([
+    ["cdsl", "CDSL", cdslPayload("ABCDE1234F", { [theirs]: { [ONE]: 1 } })],
+    ["nsdl", "NSDL", nsdlCapture({ loginId: "x" }, A, { [ONE]: 1 })],
+  ] as const)("and none of its own changes nothing (%s)", async (id, name, payload) => {
+    await cdsl("ravi01", both, { password: "p1" });
+    await nsdl({ password: "p1" });
+    const before = household();
+    const error = `Failed to retrieve data from ${name}. Please try again.`;
+    expect(await capture(id, payload)).toEqual({ outcome: "save_failed", error });
+    expect(household()).toEqual(before);
+  });
+});
+
 describe("a later capture", () => {
   test("drops what was sold, also what has no price today", async () => {
     await cdsl("ravi01", both);

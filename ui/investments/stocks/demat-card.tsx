@@ -1,13 +1,13 @@
 /** A demat account: who holds it where, what it is worth, and how to bring it up to date. */
 import Chip from "@mui/material/Chip";
 import { memo } from "react";
+import { DEPOSITORIES, depositoryOf } from "../../../common/depositories";
 import type { DematAccountView } from "../../../common/records/stocks";
 import { DayChangeLine } from "../../shell/charts/day-change";
 import { maskBoid } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { InlineSensitiveName } from "../../shell/privacy/sensitive-data";
 import { AccountCard } from "../../shell/records/account-card";
-import { depositoryLabel } from "./stock-values";
 
 export interface DematCardActions {
   onCardClick(item: DematAccountView): void;
@@ -31,7 +31,7 @@ export const DpAccountDetailsCard = memo((props: DpAccountDetailsCardProps) => {
         holderDisplayName ? <InlineSensitiveName value={holderDisplayName} /> : "Unnamed holder"
       }
       initial={(holderDisplayName || dpName || "D").charAt(0)}
-      status={<Chip size="small" variant="outlined" label={depositoryLabel(boid)} />}
+      status={<Chip size="small" variant="outlined" label={DEPOSITORIES[depositoryOf(boid)]} />}
       details={
         <>
           <div style={{ overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap" }}>

@@ -2,10 +2,10 @@
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import CircularProgress from "@mui/material/CircularProgress";
+import { DEPOSITORIES, type Depository } from "../../../common/depositories";
 import { MinimalistIcon } from "../../shell/icons";
 import { AddMenu } from "../../shell/records/add-menu";
 import { ADD_BUTTON } from "../../shell/records/record-cards";
-import { DEPOSITORIES, type Depository } from "./use-captures";
 
 interface LinkButtonsProps {
   /** Whose portal is being visited. */

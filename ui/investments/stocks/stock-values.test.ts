@@ -1,11 +1,6 @@
 import { expect, test } from "vitest";
 import type { DematBucket } from "../../../common/records/stocks";
-import {
-  depositoryLabel,
-  resolveDpIdsForBuckets,
-  stockDisplayValue,
-  truncateName,
-} from "./stock-values";
+import { resolveDpIdsForBuckets, stockDisplayValue, truncateName } from "./stock-values";
 
 test("a name of seventeen letters is cut to sixteen", () => {
   expect(truncateName("TATA CONSUMER PRO")).toBe("TATA CONSUMER...");
@@ -18,10 +13,6 @@ test("shares without a price count by their number", () => {
     stockDisplayValue({ totalValue, totalBalance: 12 }),
   );
   expect(values).toEqual([12, 12, 5]);
-});
-
-test("an account's number tells its depository", () => {
-  expect(["  in30154912345678", "1208160012345678"].map(depositoryLabel)).toEqual(["NSDL", "CDSL"]);
 });
 
 test("the demat accounts of the chosen family accounts keep their order", () => {

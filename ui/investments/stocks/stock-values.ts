@@ -23,10 +23,6 @@ export function stockDisplayValue(
   return totalValue && totalValue > 0 ? totalValue : totalBalance;
 }
 
-export function depositoryLabel(boid: string): "NSDL" | "CDSL" {
-  return boid.trim().toUpperCase().startsWith("IN") ? "NSDL" : "CDSL";
-}
-
 export function resolveDpIdsForBuckets(
   buckets: readonly DematBucket[],
   selected: readonly string[],

@@ -1,5 +1,6 @@
 /** The way to the depositories' portals, and what comes back from there. */
 import { useCallback, useEffect, useState } from "react";
+import { DEPOSITORIES, type Depository, depositoryOf } from "../../../common/depositories";
 import type { PortalDataReadyOutcome, PortalOptions } from "../../../common/records/portals";
 import type { DematAccountView } from "../../../common/records/stocks";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
@@ -7,10 +8,6 @@ import { logger } from "../../shell/bridge/logger";
 import { messageOf } from "../../shell/message-of";
 import { useSnackbar } from "../../shell/snackbar";
 import { trackStocks } from "./stock-events";
-import { depositoryLabel } from "./stock-values";
-
-export const DEPOSITORIES = { cdsl: "CDSL", nsdl: "NSDL" } as const;
-export type Depository = keyof typeof DEPOSITORIES;
 
 export function useCaptures(onSaved: () => void) {
   const { showSnackbar } = useSnackbar();
@@ -81,7 +78,7 @@ export function useCaptures(onSaved: () => void) {
     },
     sync: useCallback(
       ({ id, boid }: Pick<DematAccountView, "id" | "boid">) => {
-        open(depositoryLabel(boid) === "NSDL" ? "nsdl" : "cdsl", { dpDetailId: id });
+        open(depositoryOf(boid), { dpDetailId: id });
       },
       [open],
     ),
