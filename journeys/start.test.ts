@@ -123,7 +123,7 @@ test("a second start on the same folder ends at once and hands its link to the f
 });
 
 test("on Windows a link reaches the application in a data folder that was chosen", async () => {
-  const { requests } = playSystem("win32", { reg: "exit 0" });
+  const { requests } = playSystem("win32", { "reg.exe": "exit 0" });
   vi.stubEnv("ZELVANTI_DATA_FOLDER", app.dataFolder);
   createBrowserPlatform(join(PROGRAM, "..", ".."), () => {}).application.registerLinkScheme("test");
   const line =

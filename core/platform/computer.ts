@@ -5,6 +5,7 @@ import { homedir, hostname } from "node:os";
 import { join } from "node:path";
 import type { OsName } from "./platform";
 import { setting } from "./settings";
+import { windowsProgram } from "./windows-programs";
 
 export function osName(): OsName {
   if (process.platform === "darwin" || process.platform === "win32") return process.platform;
@@ -42,8 +43,9 @@ function readHardwareId(): string {
     }
     if (process.platform === "win32") {
       // The board's own id, noted at each start of Windows; "MachineGuid" stays with the disk.
+      const reg = windowsProgram("reg.exe");
       const key = "HKLM\\SYSTEM\\HardwareConfig";
-      const output = execFileSync("reg", ["query", key, "/v", "LastConfig"]).toString();
+      const output = execFileSync(reg, ["query", key, "/v", "LastConfig"]).toString();
       return /LastConfig\s+REG_SZ\s+(\S+)/.exec(output)?.[1] ?? "";
     }
     return readFileSync("/etc/machine-id", "utf8").trim();
@@ -56,10 +58,11 @@ function readHardwareId(): string {
 export function registerLinkScheme(scheme: string, command: string[]): void {
   if (process.platform !== "win32")
     throw new Error("This system hands links only to installed applications");
+  const reg = windowsProgram("reg.exe");
   const key = `HKCU\\Software\\Classes\\${scheme}`;
   // A backslash before the closing quote would take it for a part of the name.
   const line = [...command, "%1"].map((part) => `"${part.replace(/\\$/, "\\\\")}"`).join(" ");
-  execFileSync("reg", ["add", key, "/ve", "/d", `URL:${scheme}`, "/f"]);
-  execFileSync("reg", ["add", key, "/v", "URL Protocol", "/d", "", "/f"]);
-  execFileSync("reg", ["add", `${key}\\shell\\open\\command`, "/ve", "/d", line, "/f"]);
+  execFileSync(reg, ["add", key, "/ve", "/d", `URL:${scheme}`, "/f"]);
+  execFileSync(reg, ["add", key, "/v", "URL Protocol", "/d", "", "/f"]);
+  execFileSync(reg, ["add", `${key}\\shell\\open\\command`, "/ve", "/d", line, "/f"]);
 }

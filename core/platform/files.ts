@@ -6,6 +6,7 @@ import { extname, join } from "node:path";
 import { systemClock } from "./clock";
 import type { Files } from "./platform";
 import { setting } from "./settings";
+import { windowsProgram } from "./windows-programs";
 
 export const systemFiles: Files = {
   async askWhereToSave({ title, suggestedName: wish }) {
@@ -47,7 +48,7 @@ interface Opener {
 function openerOfFolders(path: string): Opener {
   // The Explorer reports a failure even when the folder is there to see.
   if (process.platform === "win32")
-    return { program: "explorer.exe", args: [path], isStatusTrue: false };
+    return { program: windowsProgram("explorer.exe"), args: [path], isStatusTrue: false };
   return openerElsewhere(path);
 }
 
@@ -56,7 +57,7 @@ function openerOfLinks(url: string): Opener {
   // This program takes the rest of its command line as it stands, so nothing in it may need quotes.
   const address = url.replaceAll(" ", "%20").replaceAll('"', "%22");
   const args = ["url.dll,FileProtocolHandler", address];
-  return { program: "rundll32.exe", args, isStatusTrue: false };
+  return { program: windowsProgram("rundll32.exe"), args, isStatusTrue: false };
 }
 
 function openerElsewhere(target: string): Opener {
@@ -98,7 +99,7 @@ function saveDialog(title: string, name: string): [program: string, args: string
       "$d = New-Object System.Windows.Forms.SaveFileDialog;" +
       "$d.Title = $env:ZELVANTI_TITLE; $d.FileName = $env:ZELVANTI_NAME;" +
       "if ($d.ShowDialog() -eq 'OK') { [Console]::OutputEncoding = [Text.Encoding]::UTF8; $d.FileName }";
-    return ["powershell.exe", ["-NoProfile", "-STA", "-Command", script]];
+    return [windowsProgram("powershell.exe"), ["-NoProfile", "-STA", "-Command", script]];
   }
   return [
     "zenity",

@@ -1,5 +1,6 @@
 /** The system's own small window with a sentence in it: it needs no browser and no room on the disk. */
 import { execFile } from "node:child_process";
+import { windowsProgram } from "./windows-programs";
 
 /** Resolves when the person has read it, or at once where the system has no program for it. */
 export function showMessageBox(title: string, text: string): Promise<void> {
@@ -24,7 +25,7 @@ function messageBox(title: string, text: string): [program: string, args: string
     const script =
       "Add-Type -AssemblyName System.Windows.Forms;" +
       "[void][System.Windows.Forms.MessageBox]::Show($env:ZELVANTI_TEXT, $env:ZELVANTI_TITLE, 'OK', 'Error')";
-    return ["powershell.exe", ["-NoProfile", "-STA", "-Command", script]];
+    return [windowsProgram("powershell.exe"), ["-NoProfile", "-STA", "-Command", script]];
   }
   return ["zenity", ["--error", "--no-markup", `--title=${title}`, `--text=${text}`]];
 }

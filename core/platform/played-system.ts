@@ -1,15 +1,25 @@
 /** Plays another operating system for a test: its name, and its programs as scripts of the test's own. */
-import { chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
-import { delimiter, join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 import { onTestFinished } from "vitest";
+import { windowsProgram } from "./windows-programs";
 
 /** Each program writes down what it is asked, then does what its shell script says. */
 export function playSystem(name: NodeJS.Platform, programs: Record<string, string>) {
   const folder = mkdtempSync(join(tmpdir(), "zelvanti-system-"));
   const requests = join(folder, "requests");
+  process.env.SystemRoot = folder;
   for (const [program, script] of Object.entries(programs)) {
-    const path = join(folder, program);
+    const path = name === "win32" ? windowsProgram(program) : join(folder, program);
+    mkdirSync(dirname(path), { recursive: true });
     const writeDown = `REQUESTS="${requests}"\nprintf '%s\\n' "${program}" "$@" "" >> "$REQUESTS"`;
     writeFileSync(path, `#!/bin/sh\n${writeDown}\n${script}\n`);
     chmodSync(path, 0o755);
@@ -20,6 +30,7 @@ export function playSystem(name: NodeJS.Platform, programs: Record<string, strin
   Object.defineProperty(process, "platform", { ...present, value: name });
   onTestFinished(() => {
     process.env.PATH = PATH;
+    delete process.env.SystemRoot;
     Object.defineProperty(process, "platform", present);
   });
   return {
