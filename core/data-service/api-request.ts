@@ -5,7 +5,7 @@ import {
   HttpNetworkError,
   HttpServerError,
 } from "../app/http-errors";
-import { setting } from "../platform/settings";
+import { serviceAddress } from "../platform/settings";
 
 export interface ApiRequestOptions {
   body?: unknown;
@@ -19,7 +19,7 @@ export type ApiMethod = "GET" | "POST" | "PUT" | "DELETE";
 const DEFAULT_LIMIT_MS = 15_000;
 
 export function getApiBaseUrl(): string {
-  const url = setting("ZELVANTI_SERVICE_URL");
+  const url = serviceAddress();
   if (!url) throw new HttpNetworkError("The address of the data service is not set");
   return url.replace(/\/$/, "");
 }

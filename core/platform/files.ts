@@ -5,13 +5,13 @@ import { homedir } from "node:os";
 import { extname, join } from "node:path";
 import { systemClock } from "./clock";
 import type { Files } from "./platform";
-import { setting } from "./settings";
+import { testSetting } from "./settings";
 import { windowsProgram } from "./windows-programs";
 
 export const systemFiles: Files = {
   async askWhereToSave({ title, suggestedName: wish }) {
     const suggestedName = fileNameFrom(wish);
-    const chosen = setting("ZELVANTI_SAVE_TO");
+    const chosen = testSetting("ZELVANTI_SAVE_TO");
     if (chosen) return chosen;
     const [program, args] = saveDialog(title, suggestedName);
     const answer = await run(program, args, {
@@ -28,7 +28,7 @@ export const systemFiles: Files = {
     existsSync(path) ? openWithSystem(openerOfFolders(path)) : "The folder is no longer there.",
 
   async openLink(url) {
-    const record = setting("ZELVANTI_OPENED_LINKS");
+    const record = testSetting("ZELVANTI_OPENED_LINKS");
     if (record) return appendFileSync(record, `${url}\n`);
     const failure = await openWithSystem(openerOfLinks(url));
     if (failure) throw new Error(failure);

@@ -23,7 +23,8 @@ const SETTINGS = {
   ZELVANTI_VERSION: "the version that a development start takes itself for",
   ZELVANTI_CLOCK_AHEAD:
     "by how many milliseconds the clock of a development start, pages included, is ahead of the true time",
-  ZELVANTI_SERVICE_URL: "base address of the scheme, price and support service",
+  ZELVANTI_SERVICE_URL:
+    "base address of the scheme, price and support service; a release takes it only with https",
   ZELVANTI_ICON_SERVICES:
     "base addresses of the two services that have websites' icons, with a blank between them",
   ZELVANTI_GOOGLE_URL: "base address that stands in for all of Google's (a local double)",
@@ -64,6 +65,12 @@ const makersFeed: string | null = import.meta.env.VITE_UPDATE_FEED || null;
 /** Null in a release. */
 export function testSetting(name: SettingName): string | null {
   return makersKey ? null : setting(name);
+}
+
+/** Access tokens go there, so in a release nobody may read them on the way. */
+export function serviceAddress(): string | null {
+  const address = setting("ZELVANTI_SERVICE_URL");
+  return makersKey && !address?.startsWith("https:") ? null : address;
 }
 
 export function updateSource(): { feed: string | null; makersKey: string | null } {

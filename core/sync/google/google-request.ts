@@ -6,7 +6,7 @@ import type { FileHandle } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import * as http from "node:http";
 import * as https from "node:https";
-import { setting } from "../../platform/settings";
+import { testSetting } from "../../platform/settings";
 
 /** Google's addresses; a stand-in serves all of them under its own. */
 const ADDRESSES = {
@@ -18,7 +18,7 @@ const ADDRESSES = {
 } as const;
 
 export function googleAddress(name: keyof typeof ADDRESSES): string {
-  const standIn = setting("ZELVANTI_GOOGLE_URL");
+  const standIn = testSetting("ZELVANTI_GOOGLE_URL");
   return standIn ? standIn.replace(/\/$/, "") + new URL(ADDRESSES[name]).pathname : ADDRESSES[name];
 }
 
