@@ -24,13 +24,16 @@ const PREFERENCES = {
 };
 
 /**
- * Tests are spared these protections by the library that drives the browser. Without them one page of a
- * portal can freeze every window, and then nothing ends the browser.
+ * Tests are spared these protections by the library that drives the browser. Without the first three one
+ * page of a portal can freeze every window, and then nothing ends the browser. The others keep its lists of
+ * revoked certificates up to date, and warn whoever is talked into pasting code into the developer tools.
  */
 const PROTECTIONS_OFF = [
   "--disable-hang-monitor",
   "--disable-ipc-flooding-protection",
   "--disable-popup-blocking",
+  "--disable-component-update",
+  "--unsafely-disable-devtools-self-xss-warnings",
 ];
 
 export function hasDisplay(): boolean {
