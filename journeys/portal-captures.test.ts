@@ -76,7 +76,8 @@ test("NSDL's frames give account, address and holdings, also when they are loade
   const page = await portalPage("nsdl");
   await signIn(page, "nsdl", { user: "sita01", password: "Neem-7" });
   await expect.poll(() => portals.requests().at(-1)).toContain("SCREEN=2601");
-  await page.reload();
+  // It may ask for the holdings, which are still held, before all of it has loaded.
+  await page.reload({ waitUntil: "commit" });
   release();
   await expect
     .poll(() => seen)

@@ -109,8 +109,9 @@ test("a clock that was set back lets the vault lock while a portal doesn't answe
     await clock.sleep(1000);
   }
   expect(clock.now()).toBeLessThan(before);
-  release();
+  // Answered earlier, the portal could bring everything home before the window is closed.
   await closeByHand(page, "cdsl-canceled");
+  release();
 });
 
 test("whoever types before a slow page is complete isn't interrupted", async () => {

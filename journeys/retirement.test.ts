@@ -18,7 +18,11 @@ afterAll(() => app?.close());
 
 const { dialog, button, text, fill } = onRecordPage(() => page);
 
-const tab = (name: string) => page.getByRole("tab", { name, exact: true }).click();
+/** The page before it has an "Add" of its own. */
+async function tab(name: string) {
+  await page.getByRole("tab", { name, exact: true }).click();
+  await page.getByRole("tab", { name, exact: true, selected: true }).waitFor();
+}
 const total = async () =>
   (await page.getByRole("group", { name: "Total balance" }).innerText()).match(/₹.*|—/)?.[0];
 
