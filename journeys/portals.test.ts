@@ -25,7 +25,9 @@ test("a statement is asked for with the newest address and password, and the win
   portals.cams.confirms = false;
   await field("email_id").fill("first@example.in");
   await field("password").fill("first");
+  const refused = page.waitForResponse("**/confirmation");
   await page.locator("button").click();
+  await refused;
   portals.cams.confirms = true;
   await field("email_id").fill("second@example.in");
   await field("password").fill(" second ");
