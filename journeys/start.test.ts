@@ -15,6 +15,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
 import { playSystem } from "../core/platform/played-system";
 import { launch, type RunningApp } from "./app";
+import { browserProcess } from "./browser-process";
 import { PROGRAM } from "./core-process";
 
 let app: RunningApp;
@@ -57,6 +58,13 @@ test.skipIf(process.platform !== "linux")("no crash is reported to the system", 
   await expect.poll(limits).toMatch(/Max core file size +1 +1 /);
   const content = readFileSync(`/proc/${app.processId}/coredump_filter`, "utf8");
   expect(Number.parseInt(content, 16)).toBe(0);
+});
+
+test.skipIf(process.platform !== "linux")("its browser is as well protected as any", async () => {
+  const id = await browserProcess(app.page.context().browser()!);
+  const command = readFileSync(`/proc/${id}/cmdline`, "utf8");
+  expect(command).toContain(app.dataFolder);
+  expect(command).not.toMatch(/component-update|self-xss|popup-blocking|hang-monitor|ipc-flooding/);
 });
 
 test("a picked file has its local path", async () => {

@@ -83,6 +83,9 @@ export async function startBrowser(
       ...(port === null ? [] : [`--remote-debugging-port=${port}`]),
     ],
   };
+  // The library ends a browser that hangs by a program's bare name. This keeps Windows from looking for
+  // that in the current folder.
+  process.env.NoDefaultCurrentDirectoryInExePath = "1";
   const context = await launchPatiently(profileFolder, options);
   context.on("close", () => removeFolder(crashReports));
   if (!isPackaged) await admitStandIns(context);
