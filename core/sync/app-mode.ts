@@ -74,6 +74,20 @@ export class AppModeService {
     return () => void this.listeners.delete(listener);
   }
 
+  /** Does it now or as soon as the vault can be changed, and only once. The answer calls it off. */
+  whenWritable(work: () => void): () => void {
+    if (this.canWrite()) {
+      work();
+      return () => {};
+    }
+    const stop = this.onModeChanged(() => {
+      if (!this.canWrite()) return;
+      stop();
+      work();
+    });
+    return stop;
+  }
+
   private tellListeners(): void {
     const { snapshot } = this;
     for (const listener of this.listeners) listener(snapshot);

@@ -45,6 +45,13 @@ describe("the primary account", () => {
     );
   });
 
+  test("keeps its name when a relative's statement comes to its address", () => {
+    emails.createMasterEmail("asha@example.com", "Asha Sharma");
+    const { result } = emails.createOrUpdateEmail("asha@example.com", "LALITA IYER");
+    expect(result).toEqual({ status: "upToDate" });
+    expect(emails.getMasterAccountEmail()?.name).toBe("Asha Sharma");
+  });
+
   test("is refused in a vault with other addresses, and without a real address", () => {
     expect(() => emails.createMasterEmail("asha@home")).toThrow("Invalid email format");
     emails.createOrUpdateEmail("asha@example.com");

@@ -48,7 +48,7 @@ export class EmailRepository extends BaseRepository {
     const email = normalizeEmail(address);
     const known = this.getEmail(email);
     // The sign-in was cut short after this row was written, and is now repeated.
-    if (known?.is_master_account) return { id: known.id, result: { status: "upToDate" } };
+    if (known?.is_master_account) return upToDate(known);
     if (this.get("SELECT id FROM emails LIMIT 1"))
       throw new Error("Master email already exists. Cannot create multiple master emails.");
     if (!this.isValidEmail(email)) throw new Error("Invalid email format");
@@ -61,7 +61,10 @@ export class EmailRepository extends BaseRepository {
     return { id: Number(lastInsertRowid), result: { status: "created" } };
   }
 
-  /** Of a known address only the name changes; its connection is the business of the backups. */
+  /**
+   * Of a known address only the name changes; its connection is the business of the backups. The
+   * primary account is called what Google says: a relative's statement may come to its address too.
+   */
   createOrUpdateEmail(
     address: string,
     givenName?: string | null,
@@ -72,6 +75,7 @@ export class EmailRepository extends BaseRepository {
     const email = normalizeEmail(address);
     const name = titledName(givenName);
     const known = this.getEmail(email);
+    if (known?.is_master_account && known.name) return upToDate(known);
     if (known) return this.updateName(known, name);
     const isStated = givenProvider?.trim() && givenProvider !== "unknown";
     const provider = isStated ? givenProvider : EmailRepository.getProviderFromEmail(email);
@@ -83,6 +87,12 @@ export class EmailRepository extends BaseRepository {
     const saved = this.getEmail(email);
     if (!saved) throw new Error(`Failed to save email: ${email}`);
     return { id: saved.id, result: { status: "created" } };
+  }
+
+  /** For the name that Google itself gives the account. */
+  nameMasterAccount(name: string): void {
+    const known = this.getMasterAccountEmail();
+    if (known) this.updateName(known, titledName(name));
   }
 
   getEmail(address: string): EmailAccountRecord | undefined {
@@ -139,7 +149,7 @@ export class EmailRepository extends BaseRepository {
   private updateName(known: EmailAccountRecord, name: string | null): ImportSaveResult {
     const { id, name: oldValue } = known;
     // A name of blanks tells nothing, and must not take the place of one that does.
-    if (!name || name === oldValue) return { id, result: { status: "upToDate" } };
+    if (!name || name === oldValue) return upToDate(known);
     this.run("UPDATE emails SET name = ?, updated_at = CURRENT_TIMESTAMP WHERE id = ?", [name, id]);
     const changes = [{ field: "Name", oldValue, newValue: name }];
     return { id, result: { status: "updated", changes } };
@@ -149,6 +159,10 @@ export class EmailRepository extends BaseRepository {
     const row = this.get<EmailRow>(`SELECT * FROM emails WHERE ${condition} LIMIT 1`, [value]);
     return row && withFlags(row);
   }
+}
+
+function upToDate({ id }: EmailAccountRecord): ImportSaveResult {
+  return { id, result: { status: "upToDate" } };
 }
 
 function titledName(name: string | null | undefined): string | null {

@@ -19,6 +19,7 @@ import { GmailDriveService } from "./drive-store";
 import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
 import { GoogleError, googleAddress, readJson } from "./google-request";
 import { isOwnersAccount } from "./owner-identity";
+import { takeOwnersName } from "./owner-name";
 
 export type ProviderSignInResult =
   | {
@@ -128,6 +129,7 @@ export class GmailProviderService {
       const user = await fetchUserInfo(connection);
       const result = await finish({ ...user, tokens, connection });
       isSignedIn = result.success;
+      if (isSignedIn) takeOwnersName(user);
       logger.info(`GmailProviderService: Sign-in ${flowKey} ended`, { success: isSignedIn });
       return result;
     } catch (error) {
