@@ -270,7 +270,7 @@ test("a probe tells a missing file from a Drive that can't say", async () => {
   google.trouble({ operation: "get", drop: true, times: 5 });
   expect(await probe(here)).toEqual({
     exists: false,
-    error: "Drive operation failed: The network connection to Google failed (ECONNRESET)",
+    error: "Drive operation failed: Google didn't answer. Check your connection and try again.",
   });
 });
 

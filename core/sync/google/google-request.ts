@@ -6,6 +6,7 @@ import type { FileHandle } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import * as http from "node:http";
 import * as https from "node:https";
+import { logger } from "../../app/log";
 import { testSetting } from "../../platform/settings";
 
 /** Google's addresses; a stand-in serves all of them under its own. */
@@ -93,7 +94,9 @@ export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
     return await answer;
   } catch (error) {
     const code = (error as NodeJS.ErrnoException).code ?? "ECONNRESET";
-    throw new GoogleError(`The network connection to Google failed (${code})`, { code });
+    logger.warn(`The network connection to Google failed (${code})`);
+    const message = "Google didn't answer. Check your connection and try again.";
+    throw new GoogleError(message, { code });
   } finally {
     // Google can refuse an upload before it has all of it, and then takes no more.
     if (!outgoing.writableFinished) outgoing.destroy();

@@ -153,6 +153,11 @@ test.each<[string, () => void, string]>([
     "An unexpected error occurred. Please try again.",
   ],
   [
+    "is lost on the way to Drive",
+    () => google.trouble({ operation: "list", drop: true }),
+    "Network error. Please check your connection and try again.",
+  ],
+  [
     "is fine but the tokens can't be kept",
     () => SessionManager.getInstance().clearSession(),
     "Failed to save credentials. Please try again.",

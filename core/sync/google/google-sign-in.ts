@@ -194,8 +194,10 @@ async function setupDriveFolder({ email, connection }: SignedInAccount): Promise
   try {
     await GmailDriveService.getInstance().createOrFindAppFolder(connection.driveClient, email);
   } catch (error) {
-    // Only its sentence counts: a refusal of Drive says nothing about the sign-in itself.
-    throw new SignInFailure(parseGoogleApiError(new Error((error as Error).message)));
+    // Of a refusal only its sentence counts: it says nothing about the sign-in itself.
+    const isAnswer = error instanceof GoogleError && error.status !== undefined;
+    const { message } = error as Error;
+    throw new SignInFailure(parseGoogleApiError(isAnswer ? new Error(message) : error));
   }
 }
 
