@@ -31,6 +31,8 @@ export interface GateStatus<Gate extends GateName = GateName> {
   holderDeviceName?: string;
   /** Nobody holds the edit lock, so it is about to be taken; only on `syncLock`. */
   isFree?: boolean;
+  /** Google couldn't be asked, which is tried again by itself; only on `dataUpToDate`. */
+  isUnanswered?: boolean;
   /** What stands in the way, in a sentence of its own: Google's, or that the disk is full. */
   refusal?: string;
   /** The device that changed the master password; only on `dataUpToDate`. */

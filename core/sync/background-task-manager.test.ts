@@ -3,6 +3,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { NotificationType } from "../../common/notifications";
+import { isSignInFailure } from "../../common/sign-in";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { ConfigService } from "../app/config";
 import { PathManager } from "../app/paths";
@@ -36,6 +37,18 @@ afterEach(async () => {
 const type = (text: string) =>
   vault.database.getDatabase().prepare("INSERT INTO notes (title) VALUES (?)").run(text);
 
+/** Passes the waits between the tries of a request. */
+async function untilDone(work: Promise<unknown>): Promise<void> {
+  let isDone = false;
+  void work.finally(() => {
+    isDone = true;
+  });
+  while (!isDone) {
+    await vault.clock.advance(100);
+    await new Promise((resolve) => setImmediate(resolve));
+  }
+}
+
 describe("readiness", () => {
   it("repeats only the steps that are missing", async () => {
     expect(await tasks.ensureAppModeReady()).toBe(true);
@@ -64,6 +77,30 @@ describe("readiness", () => {
       schemaCompatible: { state: "appOutdated" },
     });
     expect(lock()).toMatchObject({ state: "free" });
+  });
+
+  it("finds out at the edit lock that a sign-in lapsed while the data was compared", async () => {
+    const hold = vault.google.hold({ operation: "list", name: "metadata.json" }, "before");
+    const ready = tasks.ensureAppModeReady();
+    await vault.google.held(hold);
+    vault.google.revokeAccess(ASHA);
+    vault.google.letGo(hold);
+    expect(await ready).toBe(false);
+    expect(await tasks.ensureAppModeReady({ resume: true })).toBe(false);
+    expect(isSignInFailure(gates().syncLock?.refusal)).toBe(true);
+  });
+
+  it("compares the data by itself when the network is back", async () => {
+    const hold = vault.google.hold({ operation: "list", name: "metadata.json" }, "before");
+    const signedIn = tasks.onUserLogin();
+    await vault.google.held(hold);
+    vault.google.trouble({ drop: true, times: "always" });
+    vault.google.letGo(hold);
+    await untilDone(signedIn);
+    expect(gates()).toMatchObject({ syncLock: { ok: true }, dataUpToDate: { state: "failed" } });
+    vault.google.calm();
+    await vault.clock.advance(15_000);
+    await expect.poll(() => AppModeService.getInstance().canWrite()).toBe(true);
   });
 
   it("stays read-only without Google, and comes back with it", async () => {

@@ -44,7 +44,9 @@ export class ReadinessChain {
     logger.info("BackgroundTaskManager: ensureAppModeReady", { resume, force });
 
     if (isOver()) return;
-    if (isNeeded("syncLock") || force) {
+    // Why Google couldn't be asked for the data, such as a lapsed sign-in, shows at the lock.
+    const { dataUpToDate } = AppModeService.getInstance().getSnapshot().gates;
+    if (isNeeded("syncLock") || force || dataUpToDate?.isUnanswered) {
       await this.acquireSyncLock(force, options.quietly === true);
     }
     // Only now: taking the lock puts the data in question again.

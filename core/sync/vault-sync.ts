@@ -142,7 +142,10 @@ export class VaultSyncService {
       this.clearPendingPasswordRotation();
       const trouble = troubleOf(error);
       if (trouble.reason === "appOutdated") report({ ok: false, state: "appOutdated" });
-      else report({ ok: false, state: "failed", ...refusalOfDisk(error) });
+      else {
+        const isUnanswered = trouble.reason === "cloudUnavailable";
+        report({ ok: false, state: "failed", isUnanswered, ...refusalOfDisk(error) });
+      }
       return trouble;
     } finally {
       wipeKeys(keys);
