@@ -75,6 +75,7 @@ export class BackgroundTaskManager {
   private databaseVersionMonitor: DatabaseVersionMonitor | null = null;
   private autoSyncOrchestrator: AutoSyncOrchestrator | null = null;
   private stopLookingForUser: (() => void) | null = null;
+  private stopWaitingForPrices = () => {};
   /** The backup or drive clean-up that is going on; there is never a second one beside it. */
   private activeSyncTaskId: string | null = null;
   private whenIdle: (() => void)[] = [];
@@ -128,20 +129,21 @@ export class BackgroundTaskManager {
     this.attempt("Kept copies", tellOfKeptCopies);
     postAttentionNotices();
     reachSessionMoment("signed-in");
-    if (canWrite) {
-      await this.runNavUpdate();
-      await this.runEquityPriceUpdate();
-      if (isOver()) return;
-    } else {
-      const { primaryBlockingGate } = AppModeService.getInstance().getSnapshot();
+    // A price service that doesn't answer takes long, and what is typed meanwhile has to be noticed.
+    this.startMonitoringServices();
+    if (!canWrite) {
+      const mode = AppModeService.getInstance();
       logger.info(
         "BackgroundTaskManager: AppMode is read_only — skipping price updates and backup sync",
-        { primaryBlockingGate },
+        { primaryBlockingGate: mode.getSnapshot().primaryBlockingGate },
       );
+      // Whoever signs in before the Wi-Fi is there would otherwise see old prices all day.
+      this.stopWaitingForPrices = mode.whenWritable(() => void this.updatePrices());
+      return;
     }
-    this.startMonitoringServices();
-    if (!canWrite) return;
-    this.runBackupSync().catch((error) => {
+    await this.updatePrices();
+    if (isOver()) return;
+    this.runBackupSyncInTurn().catch((error) => {
       logger.error("BackgroundTaskManager: The backup after sign-in failed", error);
     });
   }
@@ -154,6 +156,7 @@ export class BackgroundTaskManager {
       logger.info("BackgroundTaskManager: Sync in progress during logout, will complete naturally");
     }
     this.lockRetry.stop();
+    this.stopWaitingForPrices();
     this.databaseVersionMonitor?.stop();
     this.databaseVersionMonitor = null;
     this.autoSyncOrchestrator?.stop();
@@ -426,6 +429,11 @@ export class BackgroundTaskManager {
   }
 
   // --- prices ------------------------------------------------------------------------------------
+
+  private async updatePrices(): Promise<void> {
+    await this.runNavUpdate();
+    await this.runEquityPriceUpdate();
+  }
 
   runNavUpdate(): Promise<void> {
     return this.runDailyUpdate("nav-update", updateNavs);
