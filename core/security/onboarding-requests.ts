@@ -82,20 +82,23 @@ export const onboardingRequests: Pick<
     );
   },
 
-  markOnboardingComplete: () =>
-    answerOr(
+  async markOnboardingComplete() {
+    const isNoted = await answerOr(
       () => {
         ConfigService.getInstance().markOnboardingComplete();
         logger.info("Onboarding marked as complete from finish step");
         auditLog("ONBOARDING", { stage: "completed" });
-        reachSessionMoment("first-run-ended");
-        BackgroundTaskManager.getInstance().startMonitoringServices();
-        void startFirstBackup();
         return true;
       },
       "Error marking onboarding complete:",
       () => false,
-    ),
+    );
+    // The window goes on either way, and whatever is typed there needs its backup.
+    reachSessionMoment("first-run-ended");
+    BackgroundTaskManager.getInstance().startMonitoringServices();
+    void startFirstBackup();
+    return isNoted;
+  },
 };
 
 export const onboarding: Feature = { requests: { onboarding: onboardingRequests } };

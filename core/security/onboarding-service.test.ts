@@ -144,6 +144,16 @@ it("names a full disk as what keeps the account from being recorded", async () =
   expect(await signIn()).toEqual({ success: false, error });
 });
 
+it("backs the new vault up though the end of the first run can't be noted", async () => {
+  const tasks = BackgroundTaskManager.getInstance();
+  vi.spyOn(tasks, "startMonitoringServices").mockReturnValue();
+  vi.spyOn(tasks, "runBackupSync").mockResolvedValue([]);
+  mkdirSync(`${ConfigService.getInstance().getConfigPath()}.tmp`);
+  expect(await onboardingRequests.markOnboardingComplete()).toBe(false);
+  expect(tasks.startMonitoringServices).toHaveBeenCalledOnce();
+  await expect.poll(() => tasks.runBackupSync).toHaveBeenCalledOnce();
+});
+
 it("finishes the wizard even when the first backup fails", async () => {
   const tasks = BackgroundTaskManager.getInstance();
   vi.spyOn(tasks, "startMonitoringServices").mockReturnValue();
