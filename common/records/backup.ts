@@ -22,6 +22,14 @@ export interface DriveSyncEntry {
   missingDocuments?: string[];
 }
 
+/** The state of all is the first of these that any drive is in. */
+const GRAVEST_FIRST: DriveStatus[] = ["syncing", "error", "out_of_sync", "never_synced"];
+
+export function overallStatus(drives: Pick<DriveSyncEntry, "status">[]): DriveStatus {
+  if (drives.length === 0) return "never_synced";
+  return GRAVEST_FIRST.find((one) => drives.some(({ status }) => status === one)) ?? "synced";
+}
+
 export interface SyncStatus {
   status: DriveStatus;
   emails: DriveSyncEntry[];

@@ -7,6 +7,7 @@ import {
   DATABASE_DAMAGED,
   type DriveStatus,
   type DriveSyncEntry,
+  overallStatus,
   type SyncStatus,
 } from "../../../common/records/backup";
 import { StorageProviderRegistry } from "../../../common/sign-in";
@@ -103,9 +104,6 @@ export class BackupStatusRepository extends BaseRepository {
   }
 }
 
-/** The overall state is the first of these that any drive is in. */
-const GRAVEST_FIRST: DriveStatus[] = ["syncing", "error", "out_of_sync", "never_synced"];
-
 export class BackupStatusService {
   private static instance: BackupStatusService | null = null;
   private readonly rows = new BackupStatusRepository();
@@ -164,10 +162,7 @@ export class BackupStatusService {
     const emails = drives.map((drive) => this.describe(drive, version));
     const count = (status: DriveStatus) => emails.filter((entry) => entry.status === status).length;
     return {
-      status:
-        emails.length === 0
-          ? "never_synced"
-          : (GRAVEST_FIRST.find((status) => count(status) > 0) ?? "synced"),
+      status: overallStatus(emails),
       emails,
       syncedCount: count("synced"),
       outOfSyncCount: count("out_of_sync"),

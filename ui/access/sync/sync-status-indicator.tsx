@@ -13,6 +13,7 @@ import {
   getOverallStatusColor,
   getStatusTextColor,
   STATUS_LOOKS,
+  statusOnThisDevice,
 } from "../../shell/status/backup-status";
 import { trackFamilySharingModalOpened } from "../../shell/status/family-sharing-events";
 import { titleBarButton } from "../title-bar-button";
@@ -46,8 +47,9 @@ function SyncBadge({ isCompact, onFailureOpen }: SyncStatusIndicatorProps) {
   // Until the first answer the badge keeps its place and says nothing.
   if (status === undefined) return null;
 
-  const { icon, text } = status
-    ? (STATUS_LOOKS[status.status] ?? { icon: "cloud-off", text: "Unknown status" })
+  const overall = status && statusOnThisDevice(status);
+  const { icon, text } = overall
+    ? (STATUS_LOOKS[overall] ?? { icon: "cloud-off", text: "Unknown status" })
     : ({ icon: "cloud-off", text: "backup not setup" } as const);
   return (
     <>
@@ -59,13 +61,9 @@ function SyncBadge({ isCompact, onFailureOpen }: SyncStatusIndicatorProps) {
             trackFamilySharingModalOpened();
             setSharingOpen(true);
           }}
-          sx={[titleBarButton, { color: getStatusTextColor(status?.status, theme) }]}
+          sx={[titleBarButton, { color: getStatusTextColor(overall, theme) }]}
         >
-          <MinimalistIcon
-            name={icon}
-            size="sm"
-            color={getOverallStatusColor(status?.status, theme)}
-          />
+          <MinimalistIcon name={icon} size="sm" color={getOverallStatusColor(overall, theme)} />
           {!isCompact && text}
         </ButtonBase>
       </Tooltip>
@@ -99,10 +97,11 @@ function useSyncStatus() {
       logger.error("SyncStatusIndicator: Failed to fetch sync status:", error);
       setStatus((known) => known ?? null);
     });
-    return backupStatusService.setupSyncStatusListener(setStatus, ({ status }) => {
+    return backupStatusService.setupSyncStatusListener(setStatus, (latest) => {
+      const overall = statusOnThisDevice(latest);
       // Other drives of the same run are still on their way.
-      if (status === "syncing") return;
-      if (status !== "error") return setFailureOpen(false);
+      if (overall === "syncing") return;
+      if (overall !== "error") return setFailureOpen(false);
       if (wasShown.current) return;
       wasShown.current = true;
       setFailureOpen(true);

@@ -1,6 +1,11 @@
 /** How the state of a drive's backup is coloured, drawn and put into words. */
 import type { Theme } from "@mui/material/styles";
-import type { DriveStatus, DriveSyncEntry } from "../../../common/records/backup";
+import {
+  type DriveStatus,
+  type DriveSyncEntry,
+  overallStatus,
+  type SyncStatus,
+} from "../../../common/records/backup";
 import type { IconName } from "../icons";
 
 export { isSignInFailure } from "../../../common/sign-in";
@@ -46,6 +51,17 @@ const NO_TOKENS = /^OAuth tokens not found/;
 /** The failure of a drive as people read it. */
 export function driveFailureText(error: string): string {
   return NO_TOKENS.test(error) ? "This Google account isn't signed in on this device." : error;
+}
+
+/**
+ * How the drives stand that somebody at this device can see to. A relative's that was connected on
+ * another one may never be signed in here, and must not alarm whoever finds all others in order.
+ */
+export function statusOnThisDevice({ status, emails }: SyncStatus): DriveStatus {
+  if (status !== "error") return status;
+  const isLeftToOthers = ({ isPrimary, status, syncError }: DriveSyncEntry) =>
+    !isPrimary && status === "error" && NO_TOKENS.test(syncError ?? "");
+  return overallStatus(emails.filter((drive) => !isLeftToOthers(drive)));
 }
 
 export function driveStatusText({

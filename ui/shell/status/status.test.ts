@@ -1,5 +1,9 @@
 import { expect, test } from "vitest";
-import type { DriveSyncEntry } from "../../../common/records/backup";
+import {
+  type DriveSyncEntry,
+  overallStatus,
+  type SyncStatus,
+} from "../../../common/records/backup";
 import { createAppTheme } from "../theme/theme";
 import {
   driveStatusIcon,
@@ -8,6 +12,7 @@ import {
   formatStorageQuota,
   getEmailStatusColor,
   isSignInFailure,
+  statusOnThisDevice,
 } from "./backup-status";
 import { isDurableReadOnly } from "./read-only";
 import { getReleaseNotesUrlForVersion, getReleasesIndexUrl } from "./releases";
@@ -31,6 +36,26 @@ test.each([
   expect(driveStatusText({ status, syncError } as DriveSyncEntry)).toBe(text);
   expect(driveStatusIcon(status)).toBe(icon);
   expect(getEmailStatusColor(status, theme)).toBe(theme.palette[colour].main);
+});
+
+const NO_SIGN_IN = "OAuth tokens not found in OS keystore for rohan@example.com";
+test.each([
+  ["has no sign-in here", "synced", "error", NO_SIGN_IN, "synced"],
+  [
+    "has no sign-in here, while the primary one waits",
+    "out_of_sync",
+    "error",
+    NO_SIGN_IN,
+    "out_of_sync",
+  ],
+  ["had one that has lapsed", "synced", "error", "unauthorized", "error"],
+  ["is sent to", "synced", "syncing", NO_SIGN_IN, "syncing"],
+] as const)("a relative's drive that %s", (_case, primary, status, syncError, expected) => {
+  const overall = (...emails: Partial<DriveSyncEntry>[]) =>
+    statusOnThisDevice({ emails, status: overallStatus(emails as DriveSyncEntry[]) } as SyncStatus);
+  const relative = { status, syncError };
+  expect(overall({ status: primary, isPrimary: true }, relative)).toBe(expected);
+  expect(overall({ ...relative, isPrimary: true })).toBe(status);
 });
 
 test("a drive that lacks documents names them", () => {
