@@ -43,10 +43,15 @@ test("a second computer says who is editing, once by itself and after each refus
   await button(laptop, "Try again").click();
   await button(laptop, "Try again").waitFor();
   await notice(laptop).getByText("Desktop").waitFor();
+  await notice(laptop).getByRole("button", { name: "Close" }).click();
 });
 
-test("it takes the editing over from the list of devices", async () => {
+test("it takes the editing over from the list of devices, also out of a refused change of the drives", async () => {
+  await button(laptop, /Manage family sharing/).click();
+  await button(laptop, /^More actions/).click();
+  await laptop.page.getByRole("menuitem", { name: "Force Sync" }).click();
   await button(laptop, "I can’t access that device").click();
+  await laptop.page.getByRole("dialog").waitFor({ state: "detached" });
   const device = (name: string) => laptop.page.getByRole("listitem").filter({ hasText: name });
   await device("Desktop").getByText("Editing now").waitFor();
   await button(laptop, "Edit on this device…").click();

@@ -5,6 +5,7 @@ import type { DriveMetadata } from "../../../common/records/backup";
 import { logger } from "../../shell/bridge/logger";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { messageOf } from "../../shell/message-of";
+import { driveFailureText } from "../../shell/status/backup-status";
 import { trackFamilySharingOrphanedFilesCleanup } from "../../shell/status/family-sharing-events";
 import { backupGroup } from "./backup-status-service";
 
@@ -17,7 +18,7 @@ export function useDriveFiles(email: string, emailId: number) {
   useEffect(() => {
     latest.ask(readFiles(email), setMetadata, (failure) => {
       logger.error("DriveMetadataModal: Failed to fetch metadata:", failure);
-      setError(messageOf(failure) || "Failed to fetch Drive metadata");
+      setError(driveFailureText(messageOf(failure)) || "Failed to fetch Drive metadata");
     });
   }, [email, latest]);
 
@@ -31,7 +32,7 @@ export function useDriveFiles(email: string, emailId: number) {
       },
       (failure) => {
         logger.error("Cleanup failed:", failure);
-        setError(messageOf(failure) || "Cleanup failed");
+        setError(driveFailureText(messageOf(failure)) || "Cleanup failed");
         setCleaning(false);
       },
     );

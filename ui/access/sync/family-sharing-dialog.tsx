@@ -7,6 +7,7 @@ import IconButton from "@mui/material/IconButton";
 import Link from "@mui/material/Link";
 import Typography from "@mui/material/Typography";
 import { useCallback, useEffect, useRef, useState } from "react";
+import { useLocation } from "react-router";
 import type { DriveSyncEntry, StorageQuota, SyncStatus } from "../../../common/records/backup";
 import { desktopBridge, isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
@@ -43,6 +44,13 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
   const drives = status?.emails ?? [];
   const quotas = useStorageQuotas(open, drives);
   const { cards, focusAfterRemoval } = useFocusAfterRemoval(drives.length);
+  useAddressChange(() => {
+    if (!open) return;
+    setToRemove(null);
+    setAdding(false);
+    setOpened(null);
+    onClose();
+  });
   if (!isDesktopShell()) return null;
 
   const openFiles = (drive: DriveSyncEntry, source: "menu" | "card_click") => {
@@ -169,6 +177,17 @@ function useDrives(open: boolean) {
     }
   };
   return { status, refresh, isForcing, forceSync };
+}
+
+/** The read-only notice can come up over the dialog, and lead to a page that would stay behind it. */
+function useAddressChange(leave: () => void): void {
+  const { key } = useLocation();
+  const lastKey = useRef(key);
+  useEffect(() => {
+    if (lastKey.current === key) return;
+    lastKey.current = key;
+    leave();
+  });
 }
 
 /** A removed drive takes its menu button along, and with it the focus: its neighbour gets that. */

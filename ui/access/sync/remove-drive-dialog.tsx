@@ -3,6 +3,7 @@ import Typography from "@mui/material/Typography";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import type { DriveSyncEntry } from "../../../common/records/backup";
 import { ConfirmDialog } from "../../shell/confirm-dialog";
+import { driveFailureText } from "../../shell/status/backup-status";
 import { trackFamilySharingDriveRemoved } from "../../shell/status/family-sharing-events";
 import { backupStatusService } from "./backup-status-service";
 
@@ -17,7 +18,7 @@ export function RemoveDriveDialog({ drive, onClose, onRemoved }: RemoveDriveDial
     const answer = await backupStatusService.removeDrive(drive.emailId);
     if (isWriteBlocked(answer)) onClose();
     else trackFamilySharingDriveRemoved(answer.success ? "success" : "failed");
-    return answer;
+    return answer.success ? answer : { ...answer, error: driveFailureText(answer.error) };
   };
   return (
     <ConfirmDialog
