@@ -96,6 +96,7 @@ test("once it is repaired, the new password comes into force everywhere at once"
   const hold = await google.hold({ operation: "write", name: "zelvanti.enc" }, "before");
   await button("Try Again").click();
   await text("Your backup is being synced to cloud drives.").waitFor();
+  expect(await text(/temporarily unavailable/).count()).toBe(0);
   // The core alone knows then when the drives are ready.
   const unreadable = await app.fail("backup.getSyncStatus");
   await google.held(hold);

@@ -199,7 +199,7 @@ function Drive({ drive }: { drive: DriveSyncEntry }) {
   const { icon, color, text } = DRIVE_MARKS[drive.status] ?? PENDING;
   const isSyncing = drive.status === "syncing";
   let line: ReactNode = isSyncing ? null : text;
-  if (drive.syncError) {
+  if (drive.syncError && !isSyncing) {
     line = <Box sx={{ color: "error.dark" }}>{driveFailureText(drive.syncError)}</Box>;
   }
   return (

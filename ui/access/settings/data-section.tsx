@@ -12,7 +12,7 @@ import { track } from "../../shell/analytics";
 import { logger } from "../../shell/bridge/logger";
 import { messageOf } from "../../shell/message-of";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
-import { getStatusTextColor } from "../../shell/status/backup-status";
+import { driveStatusText, getStatusTextColor } from "../../shell/status/backup-status";
 import { backupStatusService } from "../sync/backup-status-service";
 import { DriveBadge } from "../sync/drive-status";
 import { BackupStatusModal } from "../sync/family-sharing-dialog";
@@ -155,6 +155,7 @@ function DriveCard({ drive }: { drive: DriveSyncEntry }) {
         </Box>
         <Typography variant="caption" sx={{ color: getStatusTextColor(drive.status, theme) }}>
           {formatLastSynced(drive.lastBackupAt)}
+          {drive.status === "error" && <Box>{driveStatusText(drive)}</Box>}
         </Typography>
       </Box>
     </Box>

@@ -29,6 +29,9 @@ export function SecuritySection({ autoLock }: { autoLock: AutoLock }) {
       <Typography variant="body2" sx={{ mt: 1.5 }}>
         Choose how long the app should wait before automatically locking after inactivity.
       </Typography>
+      <Typography variant="body2" sx={{ mt: 1 }}>
+        Your choice lasts until Zelvanti is closed. Then it is 10 minutes again.
+      </Typography>
       {error && (
         <Alert severity="error" sx={{ mt: 2 }}>
           {error}
