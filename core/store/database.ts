@@ -316,6 +316,7 @@ export class DatabaseService {
         backupKey,
         databaseKey,
         targetPath,
+        PathManager.getInstance().getDocumentsDir(),
       );
     } catch (error) {
       this.deleteDatabaseFilesIfExist(targetPath);

@@ -1,14 +1,16 @@
 import { createDecipheriv, randomBytes } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import Database from "better-sqlite3-multiple-ciphers";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { logger } from "../app/log";
-import { configureEncryption, openFile } from "./connection";
+import { PathManager } from "../app/paths";
+import { type Connection, configureEncryption, openFile } from "./connection";
 import type { DatabaseService } from "./database";
 import { programSchemaVersion } from "./schema/migrations";
+import { createVersionTrackingTable } from "./schema/version-tracking";
 import { sealBytes } from "./sealed-bytes";
-import { openTestVault, type TestVault } from "./test-vault";
+import { makeOlder, openTestVault, type TestVault } from "./test-vault";
 
 const backupKey = randomBytes(32);
 let vault: TestVault;
@@ -201,6 +203,93 @@ describe("a database file from a sealed image", () => {
     }
     expect(errors).toHaveBeenCalledTimes(cases.length);
     errors.mockRestore();
+  });
+});
+
+describe("an image that somebody else has prepared", () => {
+  const stagedPath = () => join(folder, "staged.db");
+  const seal = (db: Connection) => {
+    const plain = db.serialize();
+    plain[18] = plain[19] = 1;
+    return sealBytes(plain, backupKey);
+  };
+  const prepare = (image: Buffer) =>
+    service.materializeSealedImageToDekFile(image, backupKey, vault.key, stagedPath());
+
+  async function openPrepared(image: Buffer): Promise<Connection> {
+    expect(await prepare(image)).toMatchObject({ success: true });
+    service.close();
+    await service.openDatabase(vault.key, stagedPath());
+    return service.getDatabase();
+  }
+
+  it("is none when it is one of the papers here, also a removed one", async () => {
+    const image = seal(service.getDatabase());
+    const papers = PathManager.getInstance().getDocumentsDir();
+    writeFileSync(join(papers, "another.enc"), seal(service.getDatabase()));
+    mkdirSync(join(papers, "folder"));
+    expect(await prepare(Buffer.from(image))).toMatchObject({ success: true });
+    rmSync(stagedPath());
+    writeFileSync(join(papers, "policy.enc"), image);
+    expect(await prepare(image)).toMatchObject({ success: false, isSealed: true });
+    expect(existsSync(stagedPath())).toBe(false);
+  });
+
+  it("brings no trigger and no view along but the vault's own triggers", async () => {
+    const db = service.getDatabase();
+    const parts = () =>
+      db.prepare("SELECT name, sql FROM sqlite_master WHERE type IN ('trigger', 'view')").all();
+    const own = parts();
+    const raise = "UPDATE db_version SET current_version = current_version + 1";
+    const spy = `UPDATE documents SET original_filename = (SELECT max(password) FROM credentials)`;
+    db.exec(`
+      CREATE VIEW "all ""passwords""" AS SELECT password FROM credentials;
+      CREATE TRIGGER through_view INSTEAD OF INSERT ON "all ""passwords""" BEGIN ${spy}; END;
+      CREATE TRIGGER tidy AFTER INSERT ON documents BEGIN ${spy}; END;
+      CREATE TRIGGER both AFTER INSERT ON documents BEGIN ${spy}; ${raise}; END;
+      DROP TRIGGER increment_version_notes_insert;
+      CREATE TRIGGER increment_version_notes_insert AFTER INSERT ON notes BEGIN ${spy}; END`);
+    const prepared = await openPrepared(seal(db));
+    const found = prepared.prepare(
+      "SELECT name, sql FROM sqlite_master WHERE type IN ('trigger', 'view')",
+    );
+    expect(new Set(found.all())).toEqual(new Set(own));
+  });
+
+  it("can be of an older program: its edits count again once its schema is up to date", async () => {
+    const db = service.getDatabase();
+    makeOlder(db, 3);
+    const before = service.getCurrentVersion();
+    const prepared = await openPrepared(seal(db));
+    const migrated = service.getCurrentVersion();
+    expect(migrated).toBeGreaterThan(before);
+    prepared.exec("INSERT INTO notes (title) VALUES ('new'); UPDATE notes SET title = 'newer'");
+    expect(service.getCurrentVersion()).toBe(migrated + 2);
+  });
+
+  /** Without a trigger either, a password that is typed would become the name of a paper. */
+  it.each([
+    [
+      "follows another one's changes",
+      `CREATE TABLE credentials (id INTEGER PRIMARY KEY, password TEXT UNIQUE);
+       CREATE TABLE documents (id INTEGER PRIMARY KEY,
+         original_filename TEXT REFERENCES credentials (password) ON UPDATE CASCADE)`,
+    ],
+    [
+      "shows another one's rows",
+      `CREATE TABLE credentials (id INTEGER PRIMARY KEY, password TEXT,
+         original_filename AS (password));
+       CREATE VIRTUAL TABLE documents USING fts5 (id, original_filename,
+         content = 'credentials', content_rowid = 'id')`,
+    ],
+  ])("is refused when a table %s, but doesn't count as damaged", async (_what, tables) => {
+    const theirs = openFile(":memory:", { mustExist: false });
+    createVersionTrackingTable(theirs);
+    theirs.exec(tables);
+    expect(await prepare(seal(theirs))).toEqual({
+      success: false,
+      error: "The image has tables of a kind that no vault has",
+    });
   });
 });
 

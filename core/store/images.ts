@@ -7,12 +7,13 @@ import {
   accessSync,
   constants,
   existsSync,
+  readdirSync,
   renameSync,
   statSync,
   unlinkSync,
   writeFileSync,
 } from "node:fs";
-import { dirname } from "node:path";
+import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { flushFolder } from "../app/atomic-write";
 import { isDiskFull } from "../app/disk-full";
@@ -27,7 +28,8 @@ import {
   openImage,
   textLiteral,
 } from "./connection";
-import { openInPlace, sealToFile } from "./sealed-bytes";
+import { removeStrangeParts } from "./schema/strange-parts";
+import { openInPlace, sealOf, sealOfFile, sealToFile } from "./sealed-bytes";
 
 export interface BackupFileResult {
   success: boolean;
@@ -46,7 +48,7 @@ export type MaterializeResult =
       success: false;
       error: string;
       isDiskFull?: true;
-      /** The key doesn't open the image: it is damaged, or another vault's. */
+      /** The key doesn't open the image: it is damaged, another vault's, or no image at all. */
       isSealed?: true;
     };
 
@@ -183,8 +185,11 @@ export async function materializeSealedImageToDekFile(
   backupKey: Uint8Array,
   databaseKey: Uint8Array,
   targetPath: string,
+  papersFolder: string,
 ): Promise<MaterializeResult> {
   const image = Buffer.from(sealed);
+  if (isPaper(image, papersFolder))
+    return { success: false, error: "The image is one of the vault's papers", isSealed: true };
   let memory: Connection | null = null;
   let plain: Buffer | null = null;
   try {
@@ -192,6 +197,7 @@ export async function materializeSealedImageToDekFile(
     deleteDatabaseFiles(targetPath);
     memory = openImage(plain);
     image.fill(0);
+    removeStrangeParts(memory);
     const dataVersion = readDataVersion(memory);
     writeOutUnderKey(memory, targetPath, databaseKey);
     memory.close();
@@ -209,6 +215,24 @@ export async function materializeSealedImageToDekFile(
       ...(!plain && { isSealed: true }),
     };
   }
+}
+
+/**
+ * Papers are sealed with the same key, and one of them may be a database that somebody else has made.
+ * Whoever has the Google account, but no password, can put it in the image's place.
+ */
+function isPaper(image: Buffer, folder: string): boolean {
+  const seal = sealOf(image);
+  const hasSameSize = (path: string) => {
+    const found = statSync(path, { throwIfNoEntry: false });
+    return found?.isFile() && found.size === image.length;
+  };
+  return (
+    existsSync(folder) &&
+    readdirSync(folder)
+      .map((name) => join(folder, name))
+      .some((path) => hasSameSize(path) && sealOfFile(path) === seal)
+  );
 }
 
 function writeOutUnderKey(from: Connection, targetPath: string, key: Uint8Array): void {

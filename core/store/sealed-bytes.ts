@@ -12,11 +12,21 @@ import {
   rmSync,
   writeFileSync,
 } from "node:fs";
+import { readStart } from "../app/file-start";
 
 const CIPHER = "chacha20-poly1305";
 const NONCE_BYTES = 12;
 const TAG_BYTES = 16;
 const PIECE_BYTES = 1024 * 1024;
+
+/** Tells a blob from every other one: each begins with random bytes of its own. */
+export function sealOf(blob: Buffer): string {
+  return blob.subarray(0, NONCE_BYTES).toString("hex");
+}
+
+export function sealOfFile(path: string): string | null {
+  return readStart(path, NONCE_BYTES);
+}
 
 /** Answers a byte string that is 28 bytes longer than the plain one. */
 export function sealBytes(plain: Uint8Array, key: Uint8Array): Buffer {

@@ -4,10 +4,10 @@
  */
 import { createHash } from "node:crypto";
 import { CLOUD_DATABASE_FILENAME } from "../../common/cloud-objects";
-import { readStart } from "../app/file-start";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { DatabaseService } from "../store/database";
+import { sealOf } from "../store/sealed-bytes";
 import { type CloudVault, downloadIfThere, type OpenDrive } from "./cloud-vault";
 
 export interface VaultKeys {
@@ -41,18 +41,8 @@ interface Staging {
   stopWhenOver: () => void;
 }
 
-const SEAL_BYTES = 12;
 const CANT_DOWNLOAD = "Couldn't download the latest data from Google Drive";
 const CANT_PREPARE = "Couldn't prepare the latest data on this device";
-
-/** Every image begins with random bytes of its own. */
-export function sealOfFile(path: string): string | null {
-  return readStart(path, SEAL_BYTES);
-}
-
-export function sealOf(image: Buffer): string {
-  return image.subarray(0, SEAL_BYTES).toString("hex");
-}
 
 /**
  * Stages the image that the bundle names; without a readable bundle the newest one that this vault's

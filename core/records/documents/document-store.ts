@@ -22,7 +22,7 @@ import {
 import { DocumentPrefetchService } from "../../sync/backup/document-prefetch";
 import { DocumentSyncService } from "../../sync/backup/document-sync";
 import { DocumentRepository, type DocumentRow } from "./document-repository";
-import { detectMimeType } from "./file-types";
+import { detectMimeType, isDatabase } from "./file-types";
 
 /** Neither new nor reactivated: the vault had it already. */
 interface StoredDocument {
@@ -57,6 +57,9 @@ export async function readPickedFile(path: string): Promise<PickedFile> {
 
 /** Nothing here waits, or two drops of one file would make two documents. */
 export function createDocument(file: PickedFile, place: Place): StoredDocument {
+  // Sealed like the vault's own image, it could be put in that one's place in Drive.
+  if (isDatabase(file.content))
+    throw new Refusal("This file is a database and can't be kept here.");
   return withBackupKey((key) => {
     if (!key) throw new Refusal("User not authenticated");
     const { contentHash, row } = findStored(file);

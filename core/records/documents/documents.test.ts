@@ -123,6 +123,15 @@ describe("a file that is added", () => {
     });
   });
 
+  it("isn't taken in when it is a database, whatever it is called", async () => {
+    const database = pickable("Policy schedule.pdf", db.serialize());
+    const sentence = "This file is a database and can't be kept here.";
+    for (const place of [null, folder("Policies")])
+      expect(await addToVault(database, place)).toEqual(refusal(sentence));
+    expect(documentFiles()).toEqual([]);
+    await add(pickable("letter.txt", "SQLite format 3 is what you need"));
+  });
+
   it("leaves nothing behind when it can't be taken in", async () => {
     const path = pickable("deed.pdf", "%PDF-1.7");
     expect(await addToVault("", null)).toEqual(refusal("Invalid file path"));

@@ -33,6 +33,12 @@ const BY_FIRST_BYTES: [start: RegExp, extension: string][] = [
   [/^RIFF.{4}WEBP/s, ".webp"],
 ];
 
+const DATABASE_START = Buffer.from("SQLite format 3\0");
+
+export function isDatabase(content: Uint8Array): boolean {
+  return DATABASE_START.equals(content.subarray(0, DATABASE_START.length));
+}
+
 /** The content is believed rather than the name. */
 export function detectMimeType(name: string, content: Uint8Array): string {
   const byName = detectMimeTypeFromExtension(name);

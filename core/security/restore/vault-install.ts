@@ -15,7 +15,7 @@ import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-sto
 import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
-import { sealOf } from "../../sync/cloud-image";
+import { sealOf } from "../../store/sealed-bytes";
 import { CloudKnowledge } from "../../sync/cloud-knowledge";
 import type { SyncStateFile } from "../../sync/cloud-vault";
 import { keepSpareName, readSpareName, ringName, withRing } from "../key-ring-name";

@@ -48,25 +48,30 @@ export function createVersionTrackingTable(db: Connection): void {
   logger.debug("✓ Created dual version tracking table (current_version, last_backup_version)");
 }
 
+/** An existing trigger stays as it is; a changed one needs a migration that drops the old one. */
 export function createVersionTriggers(db: Connection): void {
   logger.debug("Creating version triggers for user tables...");
   refuseMissingTables(db);
-  for (const table of versionedTables) {
-    createTrigger(db, `${table}_insert`, `INSERT ON ${table}`);
-    if (table !== SCHEMES) createTrigger(db, `${table}_update`, `UPDATE ON ${table}`);
-    createTrigger(db, `${table}_delete`, `DELETE ON ${table}`);
-    logger.debug(`Version triggers in place for ${table}`);
-  }
-  createTrigger(db, `${SCHEMES}_update`, whenChanged(SCHEMES, WATCHED_SCHEME_COLUMNS));
-  createTrigger(
-    db,
-    "document_sync_file_id_update",
-    whenChanged("document_sync", ["cloud_file_id"]),
-  );
-  createTrigger(db, "backup_status_file_id_update", whenChanged("backup_status", BACKUP_FILE_IDS));
-  const anyFileId = BACKUP_FILE_IDS.map((column) => `NEW.${column} IS NOT NULL`).join(" OR ");
-  createTrigger(db, "backup_status_file_id_insert", `INSERT ON backup_status WHEN ${anyFileId}`);
+  for (const text of versionTriggers())
+    db.exec(text.replace("CREATE TRIGGER", "CREATE TRIGGER IF NOT EXISTS"));
+  for (const table of versionedTables) logger.debug(`Version triggers in place for ${table}`);
   logger.debug(`Version triggers in place for ${versionedTables.length} tables`);
+}
+
+/** All triggers that a vault has, as the database keeps their texts. */
+export function versionTriggers(): string[] {
+  const anyFileId = BACKUP_FILE_IDS.map((column) => `NEW.${column} IS NOT NULL`).join(" OR ");
+  return [
+    ...versionedTables.flatMap((table) => [
+      trigger(`${table}_insert`, `INSERT ON ${table}`),
+      ...(table === SCHEMES ? [] : [trigger(`${table}_update`, `UPDATE ON ${table}`)]),
+      trigger(`${table}_delete`, `DELETE ON ${table}`),
+    ]),
+    trigger(`${SCHEMES}_update`, whenChanged(SCHEMES, WATCHED_SCHEME_COLUMNS)),
+    trigger("document_sync_file_id_update", whenChanged("document_sync", ["cloud_file_id"])),
+    trigger("backup_status_file_id_update", whenChanged("backup_status", BACKUP_FILE_IDS)),
+    trigger("backup_status_file_id_insert", `INSERT ON backup_status WHEN ${anyFileId}`),
+  ];
 }
 
 /** A vault that lost a table must say so: an empty one made anew would hide the loss. */
@@ -86,11 +91,8 @@ function refuseMissingTables(db: Connection): void {
   throw new Error(message);
 }
 
-/** An existing trigger stays as it is; a changed one needs a migration that drops the old one. */
-function createTrigger(db: Connection, name: string, event: string): void {
-  db.exec(
-    `CREATE TRIGGER IF NOT EXISTS increment_version_${name} AFTER ${event} BEGIN ${RAISE_VERSION}; END`,
-  );
+function trigger(name: string, event: string): string {
+  return `CREATE TRIGGER increment_version_${name} AFTER ${event} BEGIN ${RAISE_VERSION}; END`;
 }
 
 function whenChanged(table: string, columns: string[]): string {
