@@ -14,6 +14,7 @@ import { staySignedInDuring } from "../../security/stay-signed-in";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import {
+  contentHashes,
   documentFilePath,
   hasDocumentFile,
   storeDocumentFile,
@@ -67,13 +68,11 @@ export function createDocument(file: PickedFile, place: Place): StoredDocument {
   });
 }
 
-/**
- * Content and name are hashed in one go, so that of another file may end up the same ("1x.txt" with
- * "a", "x.txt" with "a1"). Whoever comes second gets a zero byte in between, which no name holds.
- */
+/** Without a row, the first hash that no other file has. */
 function findStored({ name, content }: PickedFile): { contentHash: string; row?: DocumentRow } {
-  for (let between = ""; ; between += "\0") {
-    const contentHash = EncryptionService.getInstance().computeSHA256Multi(content, between, name);
+  const hashes = contentHashes(content, name);
+  for (;;) {
+    const contentHash = hashes.next().value;
     const row = documents.getByContentHash(contentHash);
     const isSame = row?.original_filename === name && row.file_size_bytes === content.length;
     if (!row || isSame) return { contentHash, row };

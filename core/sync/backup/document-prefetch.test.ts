@@ -1,12 +1,14 @@
+import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { PathManager } from "../../app/paths";
+import { SessionManager } from "../../security/session";
 import { EncryptionService } from "../../store/encryption";
 import { documentFilePath } from "./document-files";
 import { DocumentPrefetchService } from "./document-prefetch";
 import { DocumentSyncRepository } from "./document-sync";
-import { ASHA, addDocument, openVaultWithDrives, type VaultWithDrives } from "./test-drives";
+import { ASHA, addDocument, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./test-drives";
 
 const prefetch = DocumentPrefetchService.getInstance();
 let vault: VaultWithDrives<GoogleDouble>;
@@ -78,6 +80,55 @@ it("fetches a single one when it is opened", async () => {
   vault.database.close();
   expect(await prefetch.ensureLocal("a")).toEqual({ success: true });
   expect(await prefetch.ensureLocal("empty")).toMatchObject({ error: "File not found" });
+});
+
+/** As the vault records it; `between` is there where another file has the same hash. */
+function addPaper(uuid: string, name: string, text: string, between = ""): void {
+  addDocumentInCloud(uuid, seal(text));
+  vault.database
+    .getDatabase()
+    .prepare("UPDATE documents SET original_filename = ?, content_hash = ? WHERE doc_uuid = ?")
+    .run(
+      name,
+      createHash("sha256")
+        .update(text + between + name)
+        .digest("hex"),
+      uuid,
+    );
+}
+const exchange = (uuid: string, content: Buffer) =>
+  google.place(ASHA, { ...objectOf(uuid), base64: content.toString("base64") });
+const objectOf = (uuid: string) => google.files(ASHA).find(({ name }) => name === uuid)!;
+
+it("takes no other paper of the vault for the one that it looks for", async () => {
+  addPaper("will", "Will.txt", "All to Asha.");
+  addPaper("draft", "Draft.txt", "All to Mohan.", "\0\0\0");
+  const will = Buffer.from(google.read(ASHA, objectOf("will").id)!, "base64");
+  exchange("will", seal("All to Mohan."));
+  expect(await prefetch.ensureLocal("will")).toMatchObject({ error: "Document download failed" });
+  expect(isHere("will")).toBe(false);
+  expect(await prefetch.ensureLocal("draft")).toEqual({ success: true });
+
+  // The second drive still has it.
+  const records = new DocumentSyncRepository();
+  const id = records.findDocumentId("will")!;
+  records.create(id, vault.rohanId, "pending");
+  const copy = google.place(ROHAN, { name: "will", base64: will.toString("base64") });
+  records.updateUploadSuccess(id, vault.rohanId, copy);
+  expect(await prefetch.ensureLocal("will")).toEqual({ success: true });
+  expect(readFileSync(documentFilePath("will.enc")!)).toEqual(will);
+});
+
+it("keeps nothing that arrives after the sign-out, when nobody can tell what it is", async () => {
+  addPaper("will", "Will.txt", "All to Asha.");
+  exchange("will", seal("All to Mohan."));
+  const onItsWay = google.hold({ operation: "download" }, "after");
+  const fetching = prefetch.ensureLocal("will");
+  await google.held(onItsWay);
+  SessionManager.getInstance().clearBackupKeys();
+  google.letGo(onItsWay);
+  expect((await fetching).success).toBe(false);
+  expect(isHere("will")).toBe(false);
 });
 
 it("never leaves the documents folder", async () => {

@@ -12,10 +12,10 @@ import {
   documentFilePath,
   hasDocumentFile,
   hasWholeDocument,
-  isWholeDocument,
+  isDocument,
   storeDocumentFile,
 } from "./document-files";
-import { type DocumentOnDrive, DocumentSyncRepository } from "./document-sync";
+import { DocumentSyncRepository, type FetchableDocument } from "./document-sync";
 
 export type FetchResult = { success: true } | { success: false; error: string };
 
@@ -79,7 +79,7 @@ export class DocumentPrefetchService {
   /** Answers how the last one went. */
   private async fetchFrom(
     account: EmailAccountRecord,
-    documents: DocumentOnDrive[],
+    documents: FetchableDocument[],
     isWanted = () => true,
   ): Promise<FetchResult> {
     let answer = NOT_FOUND;
@@ -102,7 +102,7 @@ export class DocumentPrefetchService {
     return answer;
   }
 
-  private listMissingLocalFiles({ id }: EmailAccountRecord): DocumentOnDrive[] {
+  private listMissingLocalFiles({ id }: EmailAccountRecord): FetchableDocument[] {
     try {
       return this.documents
         .listActiveDocumentsOnDrive(id)
@@ -137,7 +137,7 @@ async function connectDrive(account: EmailAccountRecord): Promise<OpenDrive | nu
 }
 
 async function writeCloudFileToLocalPath(
-  document: DocumentOnDrive,
+  document: FetchableDocument,
   { storage, email, clients }: OpenDrive,
 ): Promise<FetchResult> {
   const path = documentFilePath(document.localPath);
@@ -147,10 +147,8 @@ async function writeCloudFileToLocalPath(
   const downloaded = await storage.downloadBackup(email, document.cloudFileId, clients);
   const failure = "Document download failed";
   if (!downloaded.success) return { success: false, error: downloaded.error || failure };
-  // A damaged one would stand in the way of every later try.
-  if (downloaded.data.length === 0 || !isWholeDocument(downloaded.data)) {
-    return { success: false, error: failure };
-  }
+  // A damaged or exchanged one would stand in the way of every later try.
+  if (!isDocument(downloaded.data, document)) return { success: false, error: failure };
   try {
     storeDocumentFile(path, downloaded.data);
     return { success: true };

@@ -5,6 +5,7 @@
 import { logger } from "../../app/log";
 import { BaseRepository } from "../../store/base-repository";
 import { EmailRepository } from "../google/email-accounts";
+import type { DocumentContent } from "./document-files";
 
 export interface DocumentSyncRow {
   id: number;
@@ -33,14 +34,19 @@ export interface DocumentOnDrive {
   cloudFileId: string;
 }
 
+/** What comes from there has to be the same document. */
+export type FetchableDocument = DocumentOnDrive & DocumentContent;
+
 const WITH_DOCUMENT = `
   SELECT document_sync.*, documents.doc_uuid, documents.local_path,
          documents.original_filename, documents.status
   FROM document_sync LEFT JOIN documents ON documents.id = document_sync.doc_id`;
 
-const ON_DRIVE = `
+const PLACE = `
   SELECT documents.doc_uuid AS docUuid, documents.local_path AS localPath,
-         document_sync.cloud_file_id AS cloudFileId
+         document_sync.cloud_file_id AS cloudFileId`;
+
+const ON_DRIVE = `
   FROM documents
   JOIN document_sync ON document_sync.doc_id = documents.id
   JOIN emails ON emails.id = document_sync.email_id
@@ -156,11 +162,16 @@ export class DocumentSyncRepository extends BaseRepository {
   }
 
   listActiveDocumentsForPrimaryDrive(): DocumentOnDrive[] {
-    return this.all(`${ON_DRIVE} AND emails.is_master_account = 1 ORDER BY documents.id`);
+    return this.all(`${PLACE} ${ON_DRIVE} AND emails.is_master_account = 1 ORDER BY documents.id`);
   }
 
-  listActiveDocumentsOnDrive(emailId: number): DocumentOnDrive[] {
-    return this.all(`${ON_DRIVE} AND emails.id = ? ORDER BY documents.id`, [emailId]);
+  listActiveDocumentsOnDrive(emailId: number): FetchableDocument[] {
+    return this.all(
+      `${PLACE}, documents.original_filename AS originalFilename,
+         documents.content_hash AS contentHash
+       ${ON_DRIVE} AND emails.id = ? ORDER BY documents.id`,
+      [emailId],
+    );
   }
 
   listActiveLocalPaths(): string[] {

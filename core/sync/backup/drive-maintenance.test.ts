@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { PathManager } from "../../app/paths";
@@ -273,6 +273,20 @@ describe("taking a drive out of service", () => {
 
     expect(await backupRequests.removeDrive(vault.rohanId)).toEqual({ success: true });
     expect(readFileSync(documentFilePath("only.enc")!, "utf8")).toBe("its only copy");
+  });
+
+  it("stays as long as a document's only copy there was exchanged for another paper", async () => {
+    const records = new DocumentSyncRepository();
+    const id = addDocument(vault.database, "only", { withFile: false });
+    const db = vault.database.getDatabase();
+    db.prepare("UPDATE documents SET content_hash = ? WHERE id = ?").run("0".repeat(64), id);
+    const base64 = readFileSync(documentFilePath("rent.enc")!).toString("base64");
+    records.create(id, vault.rohanId, "success");
+    const cloudFileId = google.place(ROHAN, { name: "only.pdf", base64 });
+    records.updateUploadSuccess(id, vault.rohanId, cloudFileId);
+    expect((await backupRequests.removeDrive(vault.rohanId)).success).toBe(false);
+    expect(existsSync(documentFilePath("only.enc")!)).toBe(false);
+    expect(names(ROHAN)).toContain("only.pdf");
   });
 
   it("is refused for the primary account, and while a backup runs", async () => {

@@ -44,6 +44,7 @@ import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 import {
   documentFilePath,
   hasDocumentFile,
+  isDocument,
   isWholeDocument,
   storeDocumentFile,
 } from "./document-files";
@@ -265,14 +266,17 @@ async function fetchOnlyCopies(drive: OpenDrive, emailId: number): Promise<void>
   await withDrive(primary, (home) => compareWithDrive(home, primary.emailId, isOver));
   await compareWithDrive(drive, emailId, isOver);
   const safe = new Set(records.listActiveDocumentsForPrimaryDrive().map(({ docUuid }) => docUuid));
-  for (const { docUuid, localPath, cloudFileId } of records.listActiveDocumentsOnDrive(emailId)) {
+  for (const document of records.listActiveDocumentsOnDrive(emailId)) {
+    const { docUuid, localPath, cloudFileId } = document;
     const path = documentFilePath(localPath);
     if (!path || safe.has(docUuid)) continue;
     if (hasDocumentFile(localPath) && isWholeDocument(await readFile(path))) continue;
     const read = () => downloadIfThere(drive, cloudFileId);
     const first = await read();
-    const content = first && isWholeDocument(first) ? first : await read();
-    if (!content) throw new Error("A document could not be saved from this drive.");
+    const content = first && isDocument(first, document) ? first : await read();
+    // Exchanged for another one, it may still lie here under that one's name.
+    const isAnother = content && isWholeDocument(content) && !isDocument(content, document);
+    if (!content || isAnother) throw new Error("A document could not be saved from this drive.");
     storeDocumentFile(path, content);
   }
 }
