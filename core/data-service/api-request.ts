@@ -5,6 +5,7 @@ import {
   HttpNetworkError,
   HttpServerError,
 } from "../app/http-errors";
+import { AnswerTooLong, readText } from "../platform/answer-length";
 import { serviceAddress } from "../platform/settings";
 
 export interface ApiRequestOptions {
@@ -39,13 +40,15 @@ export async function apiRequest<Answer>(
       body: method === "GET" || body === undefined ? undefined : JSON.stringify(body),
       signal: signal ? AbortSignal.any([silence.signal, signal]) : silence.signal,
     });
-    const text = await readText(response, silence);
+    silence.heard();
+    const text = await readText(response, () => silence.heard());
     const json = isJson(response) ? parse(text) : undefined;
     if (!response.ok) throw refusal(response.status, json);
     return response.status === 204 ? undefined : (json as Answer | undefined);
   } catch (error) {
     if (silence.signal.aborted)
       throw new HttpNetworkError(`Request timed out after ${timeoutMs}ms`, "TIMEOUT");
+    if (error instanceof AnswerTooLong) throw new HttpNetworkError(error.message);
     // What went wrong on the line stands behind the general "fetch failed".
     throw error instanceof TypeError && error.cause ? error.cause : error;
   } finally {
@@ -79,16 +82,6 @@ class SilenceLimit {
   private start(): NodeJS.Timeout {
     return setTimeout(() => this.controller.abort(), this.limitMs);
   }
-}
-
-async function readText(response: Response, silence: SilenceLimit): Promise<string> {
-  const parts: Uint8Array[] = [];
-  silence.heard();
-  for await (const part of response.body ?? []) {
-    parts.push(part);
-    silence.heard();
-  }
-  return Buffer.concat(parts).toString("utf8");
 }
 
 function isJson(response: Response): boolean {

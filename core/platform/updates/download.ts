@@ -3,6 +3,7 @@ import { createHash } from "node:crypto";
 import { createReadStream, createWriteStream, statfsSync } from "node:fs";
 import { dirname } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { atMost } from "../answer-length";
 
 const ALWAYS_FRESH = {
   "Cache-Control": "no-store, no-cache, must-revalidate, proxy-revalidate, max-age=0",
@@ -11,6 +12,8 @@ const ALWAYS_FRESH = {
   "Accept-Encoding": "identity",
 };
 const MOST_REDIRECTS = 5;
+/** Where the server doesn't say how long it is. */
+const LONGEST_PACKAGE = 1024 ** 3;
 /** On a slow line; on a fast one each percent is told. */
 const BETWEEN_PROGRESS_MS = 250;
 
@@ -75,7 +78,7 @@ export async function download(
 
   async function* parts() {
     try {
-      for await (const part of response.body ?? []) {
+      for await (const part of atMost(total || LONGEST_PACKAGE, response.body)) {
         hash.update(part);
         transferred += part.length;
         const percent = total > 0 ? (transferred / total) * 100 : 0;

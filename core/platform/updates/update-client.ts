@@ -4,6 +4,7 @@
  */
 import { mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { readText } from "../answer-length";
 import type { UpdateEvent, Updates } from "../platform";
 import { download, get, sha256Of } from "./download";
 import { isSigned, newestRelease, type Release } from "./releases";
@@ -90,7 +91,9 @@ export class UpdateClient implements Updates {
   private async newest(): Promise<Release | null> {
     const { feed, makersKey, version } = this.options;
     if (!feed || !makersKey) throw new Error("This build can't look for new versions.");
-    const list = await (await get(feed)).json().catch(() => null);
+    const list = await readText(await get(feed))
+      .then(JSON.parse)
+      .catch(() => null);
     const release = newestRelease(list, version, this.offersPreReleases);
     if (release && !isSigned(release, makersKey))
       throw new Error(`Version ${release.version} isn't signed by its maker.`);

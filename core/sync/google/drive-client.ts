@@ -66,7 +66,8 @@ export class DriveClient {
 
   async download(fileId: string): Promise<Buffer> {
     const url = `${googleAddress("drive")}/files/${encodeURIComponent(fileId)}?alt=media`;
-    return (await this.account.request({ method: "GET", url })).body;
+    const lengthOfFile = async () => Number((await this.describe(fileId, "size")).size);
+    return (await this.account.request({ method: "GET", url, lengthOfFile })).body;
   }
 
   async remove(fileId: string): Promise<void> {

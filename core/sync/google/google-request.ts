@@ -7,6 +7,7 @@ import type { IncomingMessage } from "node:http";
 import * as http from "node:http";
 import * as https from "node:https";
 import { logger } from "../../app/log";
+import { LONGEST_ANSWER } from "../../platform/answer-length";
 import { testSetting } from "../../platform/settings";
 
 /** Google's addresses; a stand-in serves all of them under its own. */
@@ -36,6 +37,11 @@ export interface GoogleRequest {
   headers?: Record<string, string | number>;
   body?: Uint8Array | string | FilePart;
   quietLimitMs?: number;
+  /**
+   * For a file, which may have any length: tells that length where the answer itself doesn't. All else
+   * has its limit.
+   */
+  lengthOfFile?: () => Promise<number>;
   /** Cuts the request off. */
   signal?: AbortSignal;
 }
@@ -69,7 +75,7 @@ const QUIET_LIMIT_MS = 30_000;
 /** Small pieces, so that a slow line is seen to move. */
 const PIECE_BYTES = 16 * 1024;
 const BLOCK_BYTES = 1024 * 1024;
-/** So much memory is set aside on an answer's word for its length. */
+/** So much memory is set aside on a file's word for its length. */
 const LARGEST_BODY = 1024 ** 3;
 
 /** Answers whatever status Google gives; rejects only when there is no whole answer. */
@@ -89,10 +95,11 @@ export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
     outgoing.destroy(Object.assign(new Error("Nothing has moved"), { code: "ETIMEDOUT" }));
   });
   try {
-    const answer = readAnswer(outgoing);
+    const answer = readAnswer(outgoing, request.lengthOfFile);
     void sendBody(outgoing, body);
     return await answer;
   } catch (error) {
+    if (error instanceof GoogleError) throw error;
     const code = (error as NodeJS.ErrnoException).code ?? "ECONNRESET";
     logger.warn(`The network connection to Google failed (${code})`);
     const message = "Google didn't answer. Check your connection and try again.";
@@ -103,26 +110,51 @@ export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
   }
 }
 
-function readAnswer(outgoing: http.ClientRequest): Promise<GoogleAnswer> {
+function readAnswer(
+  outgoing: http.ClientRequest,
+  lengthOfFile: GoogleRequest["lengthOfFile"],
+): Promise<GoogleAnswer> {
   return new Promise((resolve, reject) => {
     outgoing.on("error", reject);
     outgoing.on("response", (incoming) => {
       const { statusCode: status = 0, headers } = incoming;
-      const length = Number(headers["content-length"]);
-      // Filled as it arrives: putting a whole vault together at the end would hold everything up.
-      const body = length <= LARGEST_BODY ? Buffer.allocUnsafeSlow(length) : null;
-      const parts: Buffer[] = [];
-      let arrived = 0;
-      incoming.on("data", (part: Buffer) => {
-        if (body) part.copy(body, arrived);
-        else parts.push(part);
-        arrived += part.length;
-      });
       incoming.on("error", reject);
-      incoming.on("end", () => {
-        resolve({ status, headers, body: body?.subarray(0, arrived) ?? Buffer.concat(parts) });
-      });
+      longestBody(incoming, lengthOfFile)
+        .then((longest) => readBody(incoming, longest))
+        .then((body) => resolve({ status, headers, body }))
+        .catch((error) => {
+          reject(error);
+          incoming.destroy();
+        });
     });
+  });
+}
+
+async function longestBody(
+  { statusCode = 0, headers }: IncomingMessage,
+  lengthOfFile: GoogleRequest["lengthOfFile"],
+): Promise<number> {
+  if (!lengthOfFile || statusCode >= 300) return LONGEST_ANSWER;
+  const stated = headers["content-length"];
+  return stated === undefined ? lengthOfFile() : Number(stated);
+}
+
+function readBody(incoming: IncomingMessage, longest: number): Promise<Buffer> {
+  return new Promise((resolve, reject) => {
+    const refuse = () => reject(new GoogleError("Google's answer is too long"));
+    const length = Number(incoming.headers["content-length"]);
+    if (length > longest) return refuse();
+    // Filled as it arrives: putting a whole vault together at the end would hold everything up.
+    const body = length <= LARGEST_BODY ? Buffer.allocUnsafeSlow(length) : null;
+    const parts: Buffer[] = [];
+    let arrived = 0;
+    incoming.on("data", (part: Buffer) => {
+      if (arrived + part.length > longest) return refuse();
+      if (body) part.copy(body, arrived);
+      else parts.push(part);
+      arrived += part.length;
+    });
+    incoming.on("end", () => resolve(body?.subarray(0, arrived) ?? Buffer.concat(parts)));
   });
 }
 
