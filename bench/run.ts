@@ -19,4 +19,5 @@ async function run(names: string[]): Promise<void> {
 const args = process.argv.slice(2);
 if (args[0] === "--bare-window") await (await import("./groups/window")).openBareWindow();
 else if (args[0] === "--backing-up") await (await import("./groups/backup")).backUpLargeVault();
+else if (args[0] === "--bare-text") await (await import("./groups/statements")).extractBareText();
 else await run(args);

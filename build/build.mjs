@@ -14,6 +14,7 @@ process.on("exit", () => rmSync(outDir, { recursive: true, force: true }));
 const PROGRAMS = {
   "core/main": "core/main.ts",
   "core/image-thread": "core/store/image-thread-program.ts",
+  "core/statement-thread": "core/funds/statements/statement-thread-program.ts",
   "standins/start": "standins/start.ts",
   "standins/household": "standins/open-household.ts",
   "standins/computer": "standins/computer/program.ts",

@@ -1,15 +1,13 @@
 /**
- * Reading a statement of 10,000 transactions, against what the PDF library needs to give its text,
- * and against the memory that the text and the result take by themselves.
+ * Reading a statement of 10,000 transactions, against what the PDF library needs to give its text for
+ * the first time, and against the memory that the result takes by itself.
  */
 import { setTimeout as sleep } from "node:timers/promises";
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
-import { CasStatementParser } from "../../core/funds/statements/cas-parser";
+import { parentPort, Worker, workerData } from "node:worker_threads";
 import { withPdf } from "../../core/funds/statements/pdf-document";
-import { PdfTextExtractor } from "../../core/funds/statements/pdf-text";
-import { PdfValidator } from "../../core/funds/statements/pdf-validator";
-import { PdfTypeExtractor } from "../../core/funds/statements/statement-type";
+import { readStatement } from "../../core/funds/statements/statement-reading";
 import { useTestPlatform } from "../../core/platform/test-platform";
 import { longStatement } from "../../standins/statements/small-statement";
 import { drawStatement } from "../../standins/statements/statement-pdf";
@@ -30,8 +28,10 @@ async function measureTime(bytes: Uint8Array): Promise<Measurement> {
   const ours: number[] = [];
   // Taken in turns, so that a busy machine slows both alike.
   for (let round = 0; round < ROUNDS; round++) {
-    floor.push(await time(() => extractOnly(bytes)));
-    ours.push(await time(() => readStatement(bytes)));
+    floor.push(await timeOfBareText(bytes));
+    const start = performance.now();
+    await read(bytes);
+    ours.push(performance.now() - start);
   }
   const ratio = median(ours) / median(floor);
   return { name: "10,000 transactions, against the bare text of the PDF", ratio, aim: 1.2 };
@@ -39,38 +39,43 @@ async function measureTime(bytes: Uint8Array): Promise<Measurement> {
 
 async function measureMemory(bytes: Uint8Array): Promise<Measurement> {
   const before = await heldMemory();
-  const reading = await readStatement(bytes);
+  const reading = await read(bytes);
   const withReading = await heldMemory();
   const copy = structuredClone(reading);
   const withCopy = await heldMemory();
-  if (copy.lines.length !== reading.lines.length) throw new Error("The copy is incomplete");
+  if (copy.mutualFunds.length !== reading.mutualFunds.length)
+    throw new Error("The copy is incomplete");
   return {
-    name: "memory held after reading, against the text and the result",
+    name: "memory held after reading, against the result",
     ratio: (withReading - before) / (withCopy - withReading),
     aim: 1.2,
   };
 }
 
-async function readStatement(bytes: Uint8Array) {
-  const { isValid } = await new PdfValidator().validate(bytes, PASSWORD);
-  const { lines } = await new PdfTextExtractor().extractText(bytes, PASSWORD);
-  const { type, category } = await new PdfTypeExtractor().identifyStatementType(lines);
-  const answer = new CasStatementParser(lines).processStatement(type, category);
-  if (!isValid || !answer.success) throw new Error("The statement could not be read");
-  return { lines, data: answer.data };
+/** With the start and the end of the thread in which it happens. */
+async function read(bytes: Uint8Array) {
+  const answer = await readStatement(Uint8Array.from(bytes).buffer, PASSWORD, () => {});
+  if (!answer.success) throw new Error("The statement could not be read");
+  return answer.data;
 }
 
-function extractOnly(bytes: Uint8Array): Promise<void> {
-  return withPdf(bytes, PASSWORD, async ({ document }) => {
-    for (let number = 1; number <= document.numPages; number++)
-      await (await document.getPage(number)).getTextContent();
+/** In a thread, too: used again and again in one place, the library gets quicker than any import sees it. */
+function timeOfBareText(bytes: Uint8Array): Promise<number> {
+  return new Promise((resolve, reject) => {
+    const [, program = ""] = process.argv;
+    const thread = new Worker(program, { argv: ["--bare-text"], workerData: bytes });
+    thread.once("message", resolve).once("error", reject);
   });
 }
 
-async function time(work: () => Promise<unknown>): Promise<number> {
+/** That thread's side. Its start doesn't count. */
+export async function extractBareText(): Promise<void> {
   const start = performance.now();
-  await work();
-  return performance.now() - start;
+  await withPdf(workerData, PASSWORD, async ({ document }) => {
+    for (let number = 1; number <= document.numPages; number++)
+      await (await document.getPage(number)).getTextContent();
+  });
+  parentPort?.postMessage(performance.now() - start);
 }
 
 /** What is still in use after everything unused has been cleared away, which takes a few turns. */

@@ -1,16 +1,17 @@
-/** Builds one program, the way the application itself is built, for tests. */
+/** Builds programs the way the application itself is built, for tests. */
 import { mkdtempSync, rmSync, symlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { build } from "vite";
 
-export interface BuiltProgram {
+export interface BuiltPrograms {
   /** A folder of its own, so that test runs don't share it. */
   folder: string;
   remove(): void;
 }
 
-export async function buildProgram(entry: string, fileName: string): Promise<BuiltProgram> {
+/** By the files that they become, each with the one that it begins with. */
+export async function buildPrograms(programs: Record<string, string>): Promise<BuiltPrograms> {
   const folder = mkdtempSync(join(tmpdir(), "zelvanti-program-"));
   symlinkSync(resolve("node_modules"), join(folder, "node_modules"), "junction");
   await build({
@@ -20,12 +21,12 @@ export async function buildProgram(entry: string, fileName: string): Promise<Bui
     // Hundreds of small files, which would take longer to read than all the rest.
     ssr: { noExternal: ["date-fns"] },
     build: {
-      ssr: entry,
+      ssr: true,
       outDir: folder,
       emptyOutDir: false,
       target: "node20",
       minify: false,
-      rolldownOptions: { output: { entryFileNames: fileName } },
+      rolldownOptions: { input: programs, output: { entryFileNames: "[name]" } },
     },
   });
   return { folder, remove: () => rmSync(folder, { recursive: true, force: true }) };

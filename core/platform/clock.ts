@@ -12,6 +12,10 @@ export const systemClock: Clock = {
     return () => clearInterval(timer);
   },
   sleep: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
+  computed() {
+    const { user, system } = process.cpuUsage();
+    return (user + system) / 1000;
+  },
 };
 
 /** Runs as fast as the real one, on another day. */
@@ -45,6 +49,10 @@ export class ManualClock implements Clock {
 
   sleep(ms: number): Promise<void> {
     return new Promise((resolve) => this.after(ms, resolve));
+  }
+
+  computed(): number {
+    return this.time;
   }
 
   /** Moves the time on and lets everything that was awaited on the way settle. */

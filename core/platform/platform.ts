@@ -300,6 +300,11 @@ export interface Clock {
   /** Runs again and again; the answer stops it. */
   every(ms: number, run: () => void): () => void;
   sleep(ms: number): Promise<void>;
+  /**
+   * Milliseconds that this process has computed. None pass while the computer sleeps, and few while it
+   * is busy with other programs.
+   */
+  computed(): number;
 }
 
 // --- the one in use ------------------------------------------------------------------------------

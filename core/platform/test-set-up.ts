@@ -1,8 +1,11 @@
-/** Once per run of the tests beside the code: builds the thread that they need as a program of its own. */
-import { buildProgram } from "./build-program";
+/** Once per run of the tests beside the code: builds the threads that they need as programs of their own. */
+import { buildPrograms } from "./build-program";
 
 export async function setup(): Promise<() => void> {
-  const program = await buildProgram("core/store/image-thread-program.ts", "core/image-thread.js");
-  process.env.TEST_APPLICATION = program.folder;
-  return program.remove;
+  const programs = await buildPrograms({
+    "core/image-thread.js": "core/store/image-thread-program.ts",
+    "core/statement-thread.js": "core/funds/statements/statement-thread-program.ts",
+  });
+  process.env.TEST_APPLICATION = programs.folder;
+  return programs.remove;
 }

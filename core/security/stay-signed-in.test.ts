@@ -33,5 +33,6 @@ function methodsOf(clock: ManualClock) {
     after: clock.after.bind(clock),
     every: clock.every.bind(clock),
     sleep: clock.sleep.bind(clock),
+    computed: clock.computed.bind(clock),
   };
 }

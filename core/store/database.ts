@@ -8,6 +8,7 @@ import { readStart } from "../app/file-start";
 import { logger } from "../app/log";
 import { messageOf } from "../app/message-of";
 import { PathManager } from "../app/paths";
+import { memoryOf, WorkThread } from "../app/work-thread";
 import { systemClock } from "../platform/clock";
 import { platform } from "../platform/platform";
 import {
@@ -23,7 +24,7 @@ import {
   type EncryptionOptions,
   openFile,
 } from "./connection";
-import { ImageThread } from "./image-thread";
+import type { ImageWork } from "./image-thread-program";
 import type { BackupFileResult, MaterializeResult } from "./images";
 import { removeStandIns, standInForNewerColumns } from "./schema/older-vault";
 import { applyDatabaseSchema } from "./schema/schema";
@@ -58,7 +59,7 @@ export class DatabaseService {
   private dbPath: string | null = null;
   /** For the second connection, which images are read by. The engine keeps it just as long itself. */
   private key: Uint8Array | null = null;
-  private readonly images = new ImageThread();
+  private readonly images = new WorkThread<ImageWork>("image-thread");
   /** Another file may be put in the open one's place. */
   private readonly saltsWhenOpened = new WeakMap<Connection, string>();
 
@@ -405,12 +406,6 @@ function followClock(connection: Connection): void {
   connection.function("current_timestamp", () =>
     new Date(clock.now()).toISOString().slice(0, 19).replace("T", " "),
   );
-}
-
-/** Small buffers share theirs with others. */
-function memoryOf({ buffer, byteOffset, byteLength }: Buffer): ArrayBuffer {
-  const isWhole = byteLength === buffer.byteLength;
-  return (isWhole ? buffer : buffer.slice(byteOffset, byteOffset + byteLength)) as ArrayBuffer;
 }
 
 interface VersionRow {

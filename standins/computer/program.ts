@@ -117,6 +117,7 @@ class StoryClock implements Clock {
   after = (ms: number, run: () => void) => this.book(ms, null, run);
   every = (ms: number, run: () => void) => this.book(ms, ms, run);
   sleep = (ms: number) => new Promise<void>((resolve) => void this.after(ms, resolve));
+  computed = () => this.time;
 
   /** Like waking up: what was due meanwhile runs once, and it is late. */
   moveTo(time: number): void {

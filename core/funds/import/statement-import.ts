@@ -7,16 +7,16 @@ import type {
 import { auditLog, logger } from "../../app/log";
 import { Refusal, sentenceOf } from "../../app/refusal";
 import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
+import { memoryOf } from "../../app/work-thread";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { DatabaseService, VAULT_CLOSED } from "../../store/database";
 import { checkWriteAllowed } from "../../sync/app-mode";
 import { getSchemeDetailsBatch } from "../prices/scheme-details";
-import { CasStatementParser, type ParseAnswer } from "../statements/cas-parser";
+import type { ParseAnswer } from "../statements/cas-parser";
 import { writeDebugJsonToTemp } from "../statements/debug-dumps";
-import { PdfTextExtractor } from "../statements/pdf-text";
-import { PdfValidator, readPdfFile } from "../statements/pdf-validator";
-import { PdfTypeExtractor } from "../statements/statement-type";
+import { readPdfFile } from "../statements/pdf-validator";
+import { readStatement } from "../statements/statement-reading";
 import { SOMETHING_FAILED } from "./failure-sentences";
 import { type SchemesFound, saveStatement } from "./statement-save";
 
@@ -29,7 +29,7 @@ export async function processStatement(
   password: string,
 ): Promise<StatementImportAnswer | Blocked> {
   try {
-    const reading = await readStatement(await readFile(filePath), password);
+    const reading = await read(await readFile(filePath), password);
     if (!reading.success) return reading;
     writeDebugJsonToTemp(reading.data, "parsed-folios-", "Parsed folios written to:");
 
@@ -54,9 +54,9 @@ export async function processStatement(
   }
 }
 
-async function readFile(path: string): Promise<Uint8Array> {
+async function readFile(path: string): Promise<ArrayBuffer> {
   try {
-    return await readPdfFile(path);
+    return memoryOf(await readPdfFile(path));
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (code === "ENOENT" || code === "ENOTDIR") throw new Refusal("File not found");
@@ -64,32 +64,16 @@ async function readFile(path: string): Promise<Uint8Array> {
   }
 }
 
-async function readStatement(bytes: Uint8Array, password: string): Promise<ParseAnswer> {
-  await sendProgress("VALIDATING", "Validating PDF file...");
-  const pdf = await new PdfValidator().validate(bytes, password);
-  if (!pdf.isValid) return failure(pdf.error);
-
-  await sendProgress("EXTRACTING", "Extracting text from PDF...");
-  const text = await new PdfTextExtractor().extractText(bytes, password);
-  if (!text.success) return failure(text.error);
-
-  await sendProgress("PARSING", "Checking statement type...", READING_MS);
-  const kind = await new PdfTypeExtractor().identifyStatementType(text.lines);
-  if (!kind.success) return failure(kind.error);
-  await sendProgress("PARSING", `Detected statement ${kind.type}`);
-  if (kind.type !== "CAMSKFINTECH" || kind.category !== "CONSOLIDATED")
-    return failure(
-      "Statement type not supported. Please try again with CAMS+KFintech Consolidated statement",
-    );
-
-  await sendProgress("PARSING", "Parsing account statement...", READING_MS);
-  const parsed = new CasStatementParser(text.lines).processStatement(kind.type, kind.category);
-  if (parsed.success) await sendProgress("PARSING", "Parsing successful");
-  return parsed;
-}
-
-function failure(error = SOMETHING_FAILED) {
-  return { success: false as const, error };
+/** Each step is named in its turn, however far the reading has come meanwhile. */
+async function read(file: ArrayBuffer, password: string): Promise<ParseAnswer> {
+  let named = Promise.resolve();
+  try {
+    return await readStatement(file, password, (step, message, isBrief) => {
+      named = named.then(() => sendProgress(step, message, isBrief ? READING_MS : 0));
+    });
+  } finally {
+    await named;
+  }
 }
 
 async function fetchSchemes(statement: ParsedStatement): Promise<SchemesFound> {

@@ -7,10 +7,19 @@ import { writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { logger } from "../../app/log";
+import { systemClock } from "../../platform/clock";
 import { platform } from "../../platform/platform";
 import { setting } from "../../platform/settings";
 
-function debugDumpsEnabled(): boolean {
+let isSwitchedOn: boolean | null = null;
+
+/** For a thread beside the core, which has no platform to ask. */
+export function switchDebugDumps(on: boolean): void {
+  isSwitchedOn = on;
+}
+
+export function debugDumpsEnabled(): boolean {
+  if (isSwitchedOn !== null) return isSwitchedOn;
   return !platform().application.isPackaged && setting("ZELVANTI_STATEMENT_DUMPS") === "1";
 }
 
@@ -38,7 +47,7 @@ function dump(content: () => string, prefix: string, ending: string, announcemen
 
 /** Two dumps of the same millisecond get different names; a file that is there stays untouched. */
 function writeNewFile(text: string, start: string, ending: string): string {
-  for (let time = platform().clock.now(); ; time++) {
+  for (let time = systemClock.now(); ; time++) {
     const path = `${start}${time}.${ending}`;
     try {
       writeFileSync(path, text, { flag: "wx", mode: 0o600 });

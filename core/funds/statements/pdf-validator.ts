@@ -17,7 +17,7 @@ export interface PdfValidationResult {
 }
 
 /** Reads the file that the user picked; one that can't be a statement is refused before it is read. */
-export async function readPdfFile(path: string): Promise<Uint8Array> {
+export async function readPdfFile(path: string): Promise<Buffer> {
   const file = await stat(path);
   if (!file.isFile() || file.size > LARGEST_PDF_BYTES) throw new Refusal(INVALID_PDF);
   return readFile(path);

@@ -1,42 +1,43 @@
 /**
- * Runs the long work on whole copies of the vault in a thread of its own, so that the core goes on
- * answering. Each piece of work gets a new thread, which takes every key and plain byte along when it
- * ends.
+ * Runs long work in a thread of its own, so that the core goes on answering. Each piece of work gets a
+ * new thread, which takes every key and plain byte along when it ends.
  */
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
-import { type LogLevel, logger } from "../app/log";
 import { platform } from "../platform/platform";
-import type { ImageWork } from "./image-thread-program";
+import { logger } from "./log";
+import type { FromThread, Work } from "./thread-program";
 
-export type FromThread =
-  | { log: LogLevel; args: unknown[] }
-  | { answer: unknown }
-  | { failure: { message: string; code?: string } };
-
-export class ImageThread {
+/** Its type is what the program offers. */
+export class WorkThread<Offered extends Work<Offered>> {
   private thread: Worker | null = null;
   /** Started already, and waiting for its work. */
   private next: Worker | null = null;
   private last: Promise<unknown> = Promise.resolve();
 
+  /** The program is one that the build puts beside the core; `onWord` hears what it says meanwhile. */
+  constructor(
+    private readonly program: string,
+    private readonly onWord: (word: unknown) => void = () => {},
+  ) {}
+
   /**
    * One piece of work after the other: each needs a good part of the memory. Keys are copied, and
    * wiped over there; an `ArrayBuffer` moves there and is empty here.
    */
-  run<Name extends keyof ImageWork>(
+  run<Name extends keyof Offered>(
     name: Name,
-    ...args: Parameters<ImageWork[Name]>
-  ): Promise<Awaited<ReturnType<ImageWork[Name]>>> {
+    ...args: Parameters<Offered[Name]>
+  ): Promise<Awaited<ReturnType<Offered[Name]>>> {
     const work = this.last.then(() => this.start(name, args));
     this.last = work.catch(() => {});
-    return work as Promise<Awaited<ReturnType<ImageWork[Name]>>>;
+    return work as Promise<Awaited<ReturnType<Offered[Name]>>>;
   }
 
   /** A thread takes a while to start: for whoever knows that there will be work. */
   warmUp(): void {
     if (this.next) return;
-    const thread = startThread();
+    const thread = this.startThread();
     this.next = thread;
     const forget = () => {
       if (this.next === thread) this.next = null;
@@ -55,11 +56,11 @@ export class ImageThread {
     await this.last;
   }
 
-  private start(name: string, given: unknown[]): Promise<unknown> {
+  private start(name: keyof Offered, given: unknown[]): Promise<unknown> {
     const args = given.map((arg) => (arg instanceof Uint8Array ? Uint8Array.from(arg) : arg));
     const memory = args.map((arg) => (arg instanceof Uint8Array ? arg.buffer : arg));
     const moved = memory.filter((part) => part instanceof ArrayBuffer);
-    const thread = this.next ?? startThread();
+    const thread = this.next ?? this.startThread();
     this.next = null;
     thread.ref();
     this.thread = thread;
@@ -68,6 +69,7 @@ export class ImageThread {
       let outcome = () => reject(new Error("The thread ended before its work was done"));
       thread.on("message", (message: FromThread) => {
         if ("log" in message) return logger[message.log](...message.args);
+        if ("word" in message) return this.onWord(message.word);
         outcome = () => {
           if ("answer" in message) return resolve(message.answer);
           const { message: text, code } = message.failure;
@@ -84,10 +86,16 @@ export class ImageThread {
       });
     });
   }
+
+  private startThread(): Worker {
+    const { application } = platform().application.folders;
+    // What this process was started with needn't make sense over there.
+    return new Worker(join(application, "core", `${this.program}.js`), { execArgv: [] });
+  }
 }
 
-function startThread(): Worker {
-  const program = join(platform().application.folders.application, "core", "image-thread.js");
-  // What this process was started with needn't make sense over there.
-  return new Worker(program, { execArgv: [] });
+/** To be moved to a thread. Small buffers share theirs with others. */
+export function memoryOf({ buffer, byteOffset, byteLength }: Buffer): ArrayBuffer {
+  const isWhole = byteLength === buffer.byteLength;
+  return (isWhole ? buffer : buffer.slice(byteOffset, byteOffset + byteLength)) as ArrayBuffer;
 }

@@ -1,0 +1,32 @@
+/** The side of the thread: does one piece of work for the core (`work-thread.ts`), answers, and ends. */
+import { parentPort } from "node:worker_threads";
+import { type LogLevel, passLogsOn } from "./log";
+
+/** Functions that can be called from another thread. */
+export type Work<Offered> = Record<keyof Offered, (...args: never[]) => unknown>;
+
+export type FromThread =
+  | { log: LogLevel; args: unknown[] }
+  | { word: unknown }
+  | { answer: unknown }
+  | { failure: { message: string; code?: string } };
+
+const tell = (message: FromThread) => parentPort?.postMessage(message);
+
+/** For what the core wants to know before the work is done. */
+export const tellCore = (word: unknown) => tell({ word });
+
+export function offerWork<Offered extends Work<Offered>>(work: Offered): void {
+  passLogsOn((log, args) => tell({ log, args }));
+  parentPort?.once("message", async ({ name, args }: { name: keyof Offered; args: unknown[] }) => {
+    try {
+      const carryOut = work[name] as (...given: never[]) => unknown;
+      tell({ answer: await carryOut(...(args as never[])) });
+    } catch (error) {
+      const { message, code } = error as NodeJS.ErrnoException;
+      tell({ failure: { message, code } });
+    } finally {
+      for (const key of args) if (key instanceof Uint8Array) key.fill(0);
+    }
+  });
+}
