@@ -39,6 +39,11 @@ export function isId(value: unknown): value is number {
   return Number.isSafeInteger(value) && (value as number) > 0;
 }
 
+/** What is no id finds nothing: no record has zero. */
+export function asId(value: unknown): number {
+  return isId(value) ? value : 0;
+}
+
 export function isFiniteNumber(value: unknown): value is number {
   return Number.isFinite(value);
 }

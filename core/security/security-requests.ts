@@ -84,6 +84,7 @@ export const securityRequests: Pick<
   setWindowTitle: (title) =>
     answerOr(
       async () => {
+        if (typeof title !== "string") return false;
         const window = askingWindow();
         if (window && !window.isDestroyed()) await window.setTitle(title);
         return true;

@@ -1,5 +1,5 @@
 /** The household's saved logins. */
-
+import { asId } from "../../../common/text";
 import { logger } from "../../app/log";
 import { answering, failureOf } from "../../app/refusal";
 import type { RequestHandlers } from "../../app/requests";
@@ -8,7 +8,7 @@ import { CredentialRepository } from "./credential-repository";
 const credentials = new CredentialRepository();
 
 export const CredentialVaultService: RequestHandlers<"credentials"> = {
-  getById: (id) => credentials.getCredentialById(id),
+  getById: (id) => credentials.getCredentialById(asId(id)),
   list: () => credentials.getAll(),
 
   create: (fields) =>

@@ -1,4 +1,5 @@
 /** What the window asks about the family's members. */
+import { asId } from "../../../common/text";
 import type { Feature, RequestHandlers } from "../../app/requests";
 import { EmailRepository } from "../../sync/google/email-accounts";
 import { createProfile, deleteProfile, updateProfile } from "./family-service";
@@ -14,12 +15,12 @@ const links = new ProfileLinkRepository();
 /** Changes are answered whatever the page sends, even nothing. */
 export const familyRequests: RequestHandlers<"family"> = {
   listProfiles: () => profiles.listProfiles(),
-  getProfile: (id) => profiles.getProfileById(id) ?? null,
+  getProfile: (id) => profiles.getProfileById(asId(id)) ?? null,
   createProfile,
   updateProfile,
   deleteProfile,
 
-  getProfileIdentity,
+  getProfileIdentity: (id) => getProfileIdentity(asId(id)),
   listUnlinkedPans: () => links.getUnlinked("pans"),
   listUnlinkedAadhaars: () => links.getUnlinked("aadhaars"),
   listUnlinkedDrivingLicenses: () => links.getUnlinked("driving_licenses"),
@@ -46,7 +47,7 @@ export const familyRequests: RequestHandlers<"family"> = {
   removeProfileVoterId: (profileId) => removeIdentity("voter_ids", profileId),
   removeProfilePassport: (profileId) => removeIdentity("passports", profileId),
 
-  getProfileContacts,
+  getProfileContacts: (id) => getProfileContacts(asId(id)),
   listEmails(profileId) {
     if (typeof profileId !== "number")
       throw new Error("profileId is required to list available emails.");

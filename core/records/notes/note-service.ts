@@ -1,6 +1,7 @@
 /** A handful of notes, of which the net worth page shows the pinned one. */
 import { NOTES_MAX_COUNT } from "../../../common/note-bodies";
 import type { Note } from "../../../common/records/notes";
+import { asId } from "../../../common/text";
 import { logger } from "../../app/log";
 import { answering, failureOf, Refusal } from "../../app/refusal";
 import type { RequestHandlers } from "../../app/requests";
@@ -12,7 +13,7 @@ const notes = new NoteRepository();
 const madeOf = new Map<string, number>();
 
 export const NoteService: RequestHandlers<"notes"> = {
-  getById: (id) => notes.getById(id),
+  getById: (id) => notes.getById(asId(id)),
   list: () => notes.listAll(),
 
   create: ({ title, body, draft = "" }) =>
