@@ -98,6 +98,40 @@ test("a member's paper lies sealed in the vault, and stays as long as a record s
   });
 });
 
+test("only a file that the user gave the page is taken, and once for each time", async () => {
+  const secret = paper("id_rsa", "a key of this computer");
+  /** As a script would that got into the page: the bridge's own messages are bent on their way out. */
+  const sendPath = (operation: string, args: unknown[]) =>
+    app.page.evaluate(
+      async ([operation, args]) => {
+        const { zelvanti } = globalThis as unknown as {
+          zelvanti: { api: { tours: { isCompleted(id: string): Promise<unknown> } } };
+        };
+        const real = JSON.stringify;
+        JSON.stringify = ((value: unknown, ...rest: []) =>
+          Array.isArray(value) && value[2] === "tours.isCompleted"
+            ? real(["request", value[1], operation, real(args)])
+            : real(value, ...rest)) as typeof real;
+        const answer = zelvanti.api.tours.isCompleted("");
+        JSON.stringify = real;
+        return await answer;
+      },
+      [operation, args] as const,
+    );
+  const refusal = { success: false, error: "Invalid file path" };
+  const [folder] = await folders();
+  expect(await sendPath("documentFolder.addToRoot", [secret])).toEqual(refusal);
+  expect(await sendPath("documentFolder.addToFolder", [secret, folder?.id])).toEqual(refusal);
+  expect(await sendPath("file.processStatement", [{ filePath: secret, password: "" }])).toEqual({
+    success: false,
+    error: "Invalid file path received",
+  });
+
+  const given = await Promise.all([0, 1].map(() => addToFolder(secret, folder?.id)));
+  expect(given.map(({ success }) => success)).toEqual([true, true]);
+  expect(await sendPath("documentFolder.addToRoot", [secret])).toEqual(refusal);
+});
+
 test("a damaged document is mended from the drive, else by adding it again", async () => {
   const path = paper("deed.txt", "the deed");
   const [folder] = await folders();

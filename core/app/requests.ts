@@ -80,6 +80,11 @@ export function isAskingPageGone(): boolean {
   return asker.window.isDestroyed() || asker.window.pageNumber !== asker.page;
 }
 
+/** The path of a file that the user just gave the page; empty for any other that a page names. */
+export function pickedPath(path: string): string {
+  return askingWindow()?.takePickedFile(path) ? path : "";
+}
+
 export class RequestRegistry {
   private readonly operations = new Map<string, Operation>();
   private readonly handlers = new Map<string, Handler>();

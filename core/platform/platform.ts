@@ -131,6 +131,11 @@ export interface AppWindow {
    * what it asked at once in return has arrived by then.
    */
   push(channel: string, ...args: unknown[]): Promise<void>;
+  /**
+   * Whether the user gave the present page the file at this path. The page was told the path just
+   * before, and each time it was told counts once.
+   */
+  takePickedFile(path: string): boolean;
   isDestroyed(): boolean;
 
   minimize(): Promise<void>;

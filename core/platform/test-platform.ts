@@ -48,6 +48,7 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
     load: nothing,
     pageNumber: 1,
     push: async (channel, ...args) => void pushes.push({ channel, args }),
+    takePickedFile: () => false,
     isDestroyed: () => false,
     minimize: nothing,
     maximize: nothing,

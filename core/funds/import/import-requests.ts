@@ -1,6 +1,5 @@
 /** Takes a fund statement into the vault, and keeps the prices of what it brought up to date. */
-import { isNonEmptyString } from "../../../common/text";
-import type { Feature } from "../../app/requests";
+import { type Feature, pickedPath } from "../../app/requests";
 import { provideDailyServices } from "../../notices/daily-updates";
 import { staySignedInDuring } from "../../security/stay-signed-in";
 import { updateAllNavs } from "../prices/nav-update";
@@ -10,9 +9,9 @@ export const statementImport: Feature = {
   requests: {
     file: {
       processStatement({ filePath, password }) {
-        if (!isNonEmptyString(filePath))
-          return { success: false, error: "Invalid file path received" };
-        return staySignedInDuring(() => processStatement(filePath, password ?? ""));
+        const path = pickedPath(filePath);
+        if (!path) return { success: false, error: "Invalid file path received" };
+        return staySignedInDuring(() => processStatement(path, password ?? ""));
       },
     },
   },

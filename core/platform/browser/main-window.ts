@@ -59,6 +59,8 @@ export class MainWindow implements AppWindow {
   readonly on = this.listeners.on;
   /** What the page hasn't fetched of them yet. */
   private readonly largeAnswers = new Map<string, Buffer>();
+  /** Paths that the browser told the page, and that haven't come back yet. */
+  private pickedFiles: string[] = [];
   private mainFrame = "";
   /** The last of our pages that was shown; null while the window has strayed from them. */
   private home: string | null = null;
@@ -156,6 +158,7 @@ export class MainWindow implements AppWindow {
    */
   private stayHome(url: string): void {
     this.largeAnswers.clear();
+    this.pickedFiles = [];
     this.pageNumber += 1;
     const previous = this.home;
     this.home = url.startsWith(`${PAGES_ORIGIN}/`) ? url : null;
@@ -263,7 +266,14 @@ export class MainWindow implements AppWindow {
     if (!result.objectId) return "";
     const { path } = await this.session.send("DOM.getFileInfo", { objectId: result.objectId });
     await this.session.send("Runtime.releaseObject", { objectId: result.objectId });
+    if (context === this.pageContext) this.pickedFiles.push(path);
     return path;
+  }
+
+  takePickedFile(path: string): boolean {
+    const place = this.pickedFiles.indexOf(path);
+    if (place >= 0) this.pickedFiles.splice(place, 1);
+    return place >= 0;
   }
 
   // --- the window itself -------------------------------------------------------------------------

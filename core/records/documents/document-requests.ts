@@ -1,5 +1,5 @@
 /** What the window asks about documents and their folders. */
-import type { Feature, RequestHandlers } from "../../app/requests";
+import { type Feature, pickedPath, type RequestHandlers } from "../../app/requests";
 import { atSessionMoment } from "../../notices/session-moments";
 import { ensureFirstRunDefaults } from "../first-run-defaults";
 import { saveToFile } from "./document-export";
@@ -35,8 +35,8 @@ const documentFolder: Feature["requests"]["documentFolder"] = {
   create: createFolder,
   rename: renameFolder,
   delete: deleteFolder,
-  addToRoot: (path) => addToVault(path, null),
-  addToFolder: addToVault,
+  addToRoot: (path) => addToVault(pickedPath(path), null),
+  addToFolder: (path, folderId) => addToVault(pickedPath(path), folderId),
   removeFile: removeFromVault,
   moveFile,
 };
