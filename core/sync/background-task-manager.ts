@@ -34,6 +34,7 @@ import { LockRetry } from "./lock-retry";
 import type { DriveAccount } from "./primary-drive";
 import { type EnsureReadyOptions, ReadinessChain } from "./readiness";
 import { SyncLockService } from "./sync-lock";
+import { TakeOverWatch } from "./take-over-watch";
 import { VaultSyncService } from "./vault-sync";
 import { RELEASE_LIMIT_MS, within } from "./waiting";
 
@@ -70,6 +71,7 @@ export class BackgroundTaskManager {
   private readonly lockRetry = new LockRetry(
     () => void this.ensureAppModeReady({ resume: true, quietly: true }),
   );
+  private readonly takeOverWatch = new TakeOverWatch();
   private readonly backgroundTasks = new Map<string, BackgroundTaskRecord>();
   private mainWindow: AppWindow | null = null;
   private databaseVersionMonitor: DatabaseVersionMonitor | null = null;
@@ -163,6 +165,7 @@ export class BackgroundTaskManager {
     this.autoSyncOrchestrator = null;
     this.stopLookingForUser?.();
     this.stopLookingForUser = null;
+    this.takeOverWatch.stop();
     logger.info("BackgroundTaskManager: Background tasks stopped");
   }
 
@@ -235,6 +238,7 @@ export class BackgroundTaskManager {
       this.autoSyncOrchestrator.start();
     });
     this.lockRetry.start();
+    this.takeOverWatch.start();
     this.stopLookingForUser ??= platform().clock.every(LOOK_FOR_USER_MS, () =>
       this.signOutWhenNobodyIsThere(),
     );

@@ -10,6 +10,9 @@ export class LockWatch {
   private readonly service = SyncLockService.getInstance();
   private drive: OpenDrive | null = null;
 
+  /** With `holdsLine` the connection stays open however long the next look takes to come. */
+  constructor(private readonly holdsLine = false) {}
+
   /**
    * Answers when the lock was seen. A lock that is free or held elsewhere is reported, which ends
    * this computer's tenure. Rejects when the lock can't be read.
@@ -17,7 +20,7 @@ export class LockWatch {
   async look(): Promise<number> {
     const { tenure } = this.service;
     for (let reading = 1; reading <= MOST_READINGS; reading++) {
-      this.drive ??= await openDrive(primaryAccount("SyncLockService"));
+      this.drive ??= await this.open();
       const file = await readLockFile(this.drive);
       if (file && !file.record) break;
       const identity = getSyncDeviceIdentity();
@@ -29,6 +32,12 @@ export class LockWatch {
       if (isFreshReading(file.readAt)) return file.readAt;
     }
     throw new Error("Couldn't read the edit lock from Google Drive");
+  }
+
+  private async open(): Promise<OpenDrive> {
+    const drive = await openDrive(primaryAccount("SyncLockService"));
+    if (this.holdsLine) drive.clients.oAuth2Client.holdLine();
+    return drive;
   }
 
   close(): void {

@@ -12,6 +12,7 @@ import {
   GoogleError,
   type GoogleRequest,
   googleAddress,
+  openLine,
   readJson,
   refusalOf,
 } from "./google-request";
@@ -63,6 +64,7 @@ export class GmailAuthService {
       driveClient: new DriveClient(oAuth2Client),
       cleanup: () => {
         oAuth2Client.credentials = null;
+        oAuth2Client.hangUp();
       },
     };
   }
@@ -87,6 +89,7 @@ const EARLY_MS = 60_000;
 export class GoogleAccountClient {
   credentials: OAuthTokenSet | null = null;
   private renewal: Promise<void> | null = null;
+  private line: ReturnType<typeof openLine> | undefined;
 
   constructor(private readonly client: ClientSettings) {}
 
@@ -120,6 +123,16 @@ export class GoogleAccountClient {
     return succeeded(await this.send(request));
   }
 
+  /** From now on the connection stays open between two requests. */
+  holdLine(): void {
+    this.line ??= openLine();
+  }
+
+  hangUp(): void {
+    this.line?.destroy();
+    this.line = undefined;
+  }
+
   /** Gets a new access token; calls made meanwhile wait for the same one. */
   renew(): Promise<void> {
     this.renewal ??= this.refresh().finally(() => {
@@ -148,7 +161,8 @@ export class GoogleAccountClient {
 
   private send(request: GoogleRequest): Promise<GoogleAnswer> {
     const authorization = `Bearer ${this.credentials?.access_token ?? ""}`;
-    return askGoogle({ ...request, headers: { ...request.headers, Authorization: authorization } });
+    const headers = { ...request.headers, Authorization: authorization };
+    return askGoogle({ ...request, headers, line: this.line });
   }
 
   private async askForTokens(fields: Record<string, string>): Promise<OAuthTokenSet> {

@@ -44,6 +44,8 @@ export interface GoogleRequest {
   lengthOfFile?: () => Promise<number>;
   /** Cuts the request off. */
   signal?: AbortSignal;
+  /** The line that it goes over; without one, a connection ends a few seconds after its last request. */
+  line?: http.Agent;
 }
 
 export interface GoogleAnswer {
@@ -77,10 +79,17 @@ const PIECE_BYTES = 16 * 1024;
 const BLOCK_BYTES = 1024 * 1024;
 /** So much memory is set aside on a file's word for its length. */
 const LARGEST_BODY = 1024 ** 3;
+const LINE_LASTS_MS = 60_000;
+
+/** For requests that are half a minute apart. Whoever asks for it destroys it in the end. */
+export function openLine(): http.Agent {
+  const { Agent } = googleAddress("drive").startsWith("https:") ? https : http;
+  return new Agent({ keepAlive: true, timeout: LINE_LASTS_MS });
+}
 
 /** Answers whatever status Google gives; rejects only when there is no whole answer. */
 export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
-  const { method, url, headers = {}, quietLimitMs = QUIET_LIMIT_MS, signal } = request;
+  const { method, url, headers = {}, quietLimitMs = QUIET_LIMIT_MS, signal, line } = request;
   const { body: given = "" } = request;
   const body = typeof given === "string" ? Buffer.from(given, "utf8") : given;
   const { request: open } = url.startsWith("https:") ? https : http;
@@ -90,6 +99,7 @@ export async function askGoogle(request: GoogleRequest): Promise<GoogleAnswer> {
     // Given here, it also counts while the connection is being made.
     timeout: quietLimitMs,
     signal,
+    agent: line,
   });
   outgoing.on("timeout", () => {
     outgoing.destroy(Object.assign(new Error("Nothing has moved"), { code: "ETIMEDOUT" }));
