@@ -29,7 +29,7 @@ export interface GateStatus<Gate extends GateName = GateName> {
   /** The device that holds the edit lock; only on `syncLock`. */
   holderDeviceId?: string;
   holderDeviceName?: string;
-  /** Nobody holds the edit lock, so it is about to be taken; only on `syncLock`. */
+  /** Nobody holds the edit lock, so it is taken within a minute; only on `syncLock`. */
   isFree?: boolean;
   /** Google couldn't be asked, which is tried again by itself; only on `dataUpToDate`. */
   isUnanswered?: boolean;
@@ -37,6 +37,8 @@ export interface GateStatus<Gate extends GateName = GateName> {
   refusal?: string;
   /** The device that changed the master password; only on `dataUpToDate`. */
   sourceDeviceName?: string;
+  /** The newer data lacks something that was changed here; only on `dataUpToDate`. */
+  lacksOwnEdits?: boolean;
 }
 
 export interface AppModeSnapshot {

@@ -9,7 +9,11 @@ import { platform } from "../platform/platform";
 import { SessionManager } from "../security/session";
 import { AppModeService } from "./app-mode";
 
-const FREE_LOCK_AFTER_MS = 1_000;
+/**
+ * By this computer's own clock. Whoever finishes an update on another one gives the lock back until the
+ * next sign-in there, and must find it still free.
+ */
+const FREE_LOCK_AFTER_MS = 60_000;
 const RETRY_AFTER_MS = 15_000;
 
 export class LockRetry {

@@ -54,7 +54,7 @@ describe("what the title bar and the dialog say", () => {
       { syncLock: ["blocked", { isFree: true }] },
       "Connecting",
       null,
-      "acquiring",
+      "free",
     ],
     [
       "Google's refusal",
@@ -144,6 +144,15 @@ describe("what the title bar and the dialog say", () => {
   ])("gives the drive's own sentence and what helps: %s", (refusal, action) => {
     const refused = snapshotOf({ syncLock: ["blocked", { refusal }] });
     expect(feedbackPresentationFor(refused)).toMatchObject({ body: refusal, action });
+  });
+
+  it("says that newer data lacks what was changed here, only when it does", () => {
+    const bodyWhen = (lacksOwnEdits?: boolean) =>
+      feedbackPresentationFor(
+        snapshotOf({ ...lockHeld, dataUpToDate: ["signInRequired", { lacksOwnEdits }] }),
+      )?.body;
+    const line = "Changes made here since the last backup aren't part of it.";
+    expect(bodyWhen(true)).toBe(`${bodyWhen()}\n\n${line}`);
   });
 
   it("names the other device in place of the general sentence", () => {

@@ -28,6 +28,7 @@ export interface ReadOnlyFeedback {
 
 export type ReadOnlyKind =
   | "acquiring"
+  | "free"
   | "locked"
   | "offline"
   | "refused"
@@ -59,6 +60,13 @@ const FEEDBACK: Record<ReadOnlyKind, Words> = {
     tooltip: "Zelvanti is read only",
     body: "Zelvanti is still connecting to Google Drive. This usually takes a few seconds — no action needed.",
     action: "none",
+  },
+  free: {
+    icon: "clock",
+    pillLabel: "Read only",
+    tooltip: "No other device is editing now. Zelvanti continues here within a minute.",
+    body: "No other device is editing now. Zelvanti continues here within a minute.",
+    action: "retry",
   },
   locked: {
     icon: "lock",
@@ -134,6 +142,8 @@ const FEEDBACK: Record<ReadOnlyKind, Words> = {
   },
 };
 
+const LACKS_OWN_EDITS = "Changes made here since the last backup aren't part of it.";
+
 function feedback(kind: ReadOnlyKind, deviceName?: string): ReadOnlyFeedback {
   const words = { kind, title: "Zelvanti is read only", ...FEEDBACK[kind] };
   const emphasisName = deviceName?.trim();
@@ -146,7 +156,11 @@ function refusedFeedback(reason: string): ReadOnlyFeedback {
   return isSignInFailure(reason) ? { ...words, action: "reconnect" } : words;
 }
 
-/** A short word for what passes by itself within seconds. */
+const CONNECTING = {
+  tooltip: "Connecting to your Google Drive. This usually takes a few seconds.",
+};
+
+/** A short word for what passes by itself, most often within seconds. */
 export function connectingPresentationFor(
   snapshot: AppModeSnapshot,
 ): { label: string; tooltip: string } | null {
@@ -157,7 +171,7 @@ export function connectingPresentationFor(
     return { label: "Checking", tooltip: FEEDBACK.checking.tooltip };
   }
   if (isSyncLockConnecting(snapshot)) {
-    const tooltip = "Connecting to your Google Drive. This usually takes a few seconds.";
+    const { tooltip } = snapshot.gates.syncLock?.isFree ? FEEDBACK.free : CONNECTING;
     return { label: "Connecting", tooltip };
   }
   return null;
@@ -179,6 +193,7 @@ export function feedbackPresentationFor(snapshot: AppModeSnapshot): ReadOnlyFeed
   if (primaryBlockingGate === "dataUpToDate") return dataUpToDateFeedbackFor(gates.dataUpToDate);
   if (primaryBlockingGate === "schemaCompatible") return schemaFeedbackFor(gates.schemaCompatible);
   const lock = primaryBlockingGate && gates.syncLock;
+  if (lock?.isFree) return feedback("free");
   if (!lock || isGateAtWork(snapshot, "syncLock")) return feedback("acquiring");
   return lock.holderDeviceName?.trim()
     ? feedback("locked", lock.holderDeviceName)
@@ -186,7 +201,10 @@ export function feedbackPresentationFor(snapshot: AppModeSnapshot): ReadOnlyFeed
 }
 
 function dataUpToDateFeedbackFor(status?: GateStatus<"dataUpToDate">): ReadOnlyFeedback {
-  if (status?.state === "signInRequired") return feedback("signInRequired");
+  if (status?.state === "signInRequired") {
+    const words = feedback("signInRequired");
+    return status.lacksOwnEdits ? { ...words, body: `${words.body}\n\n${LACKS_OWN_EDITS}` } : words;
+  }
   if (status?.state === "passwordChanged") {
     return feedback("passwordChanged", status.sourceDeviceName);
   }

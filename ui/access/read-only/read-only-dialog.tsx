@@ -14,6 +14,7 @@ import { logger } from "../../shell/bridge/logger";
 import { getAppVersion, getDbSchemaVersion } from "../../shell/bridge/readers";
 import { PasswordField } from "../../shell/fields/password-field";
 import { type IconName, MinimalistIcon } from "../../shell/icons";
+import { LeaveQuestion } from "../../shell/leave-question";
 import { openContactSupport } from "../../shell/links";
 import { leavePage } from "../../shell/page/unsaved-work";
 import { useSnackbar } from "../../shell/snackbar";
@@ -253,9 +254,17 @@ function EnterNewPassword(props: RemedyProps) {
   );
 }
 
+/** The dialog may have opened above another one, in which somebody was typing. */
+function isTypedBelow(): boolean {
+  const fields = ["input[type=text]", "input[type=password]", "textarea", "[contenteditable=true]"];
+  const found = document.querySelectorAll(`[role=dialog] :is(${fields.join()})`);
+  return [...found].some((field) => ("value" in field ? field.value : field.textContent));
+}
+
 function FinishUpdate(props: RemedyProps) {
   const { feedback, onClose, onLogout, isRunning, setRunning } = props;
   const [hasFailed, setFailed] = useState(false);
+  const [isAsking, setAsking] = useState(false);
 
   const apply = async () => {
     trackReadOnlyDialogAction("sign_out_and_sign_in");
@@ -284,10 +293,18 @@ function FinishUpdate(props: RemedyProps) {
         icon: "log-out",
         disabled: isRunning,
         // What can't be stored now could never be.
-        run: () => leavePage(apply),
+        run: () => (isTypedBelow() ? setAsking(true) : leavePage(apply)),
       }}
       failure={hasFailed ? "Something went wrong. Try again." : undefined}
-    />
+    >
+      {isAsking && (
+        <LeaveQuestion
+          called="entry"
+          onClose={() => setAsking(false)}
+          onLeave={() => leavePage(apply)}
+        />
+      )}
+    </Explanation>
   );
 }
 
