@@ -40,12 +40,20 @@ const NOTICES = [
   { domain: "liabilities", href: "/liabilities" },
 ] as const;
 
+const sourceOf = ({ domain }: (typeof NOTICES)[number]) => `attention-${domain}`;
+
+/** Other data has taken the place of what they speak of. The next sign-in posts new ones. */
+export function withdrawAttentionNotices(): void {
+  NotificationService.getInstance().removeFrom(NOTICES.map(sourceOf));
+}
+
 export function postAttentionNotices(): void {
-  for (const { domain, href } of NOTICES) {
+  for (const entry of NOTICES) {
+    const { domain, href } = entry;
     try {
       const notice = services[`${domain}Notice`]?.();
       if (!notice) continue;
-      const source = `attention-${domain}`;
+      const source = sourceOf(entry);
       const type = NotificationType.WARNING;
       NotificationHelper.upsertDomainNotification({ ...notice, source, type, metadata: { href } });
     } catch (error) {

@@ -116,6 +116,11 @@ export class NotificationService {
     return this.getNotifications({ source }).at(-1) ?? null;
   }
 
+  /** The window isn't told: for a moment at which nobody is signed in any more. */
+  removeFrom(sources: string[]): void {
+    this.keepOnly(({ source }) => !sources.includes(source ?? ""));
+  }
+
   getUnreadCount(): number {
     return this.notifications.filter((notification) => !notification.read).length;
   }

@@ -14,6 +14,7 @@ import { isSchemaMigrationError } from "../store/schema/migrations";
 import { AppModeService } from "../sync/app-mode";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import type { DriveAccount } from "../sync/primary-drive";
+import { VaultSyncService } from "../sync/vault-sync";
 import { RELEASE_LIMIT_MS, within } from "../sync/waiting";
 import { HardwareKeyService } from "./hardware-key";
 import { USER_CANCELLED } from "./hardware-key-client";
@@ -190,11 +191,13 @@ export class SecurityService {
   }
 
   /**
-   * A session that timed out still holds the vault open, one being signed out does for a while, and so
-   * does a password reset whose window has gone. Answers `sessionsEnded` as it is when whatever comes
+   * A session that timed out still holds the vault open, one being signed out or updated does for a
+   * while, and so does a password reset whose window has gone. Answers `sessionsEnded` as it is when whatever comes
    * next begins.
    */
   async endEarlierSession(): Promise<number> {
+    const update = VaultSyncService.getInstance().updateEnded();
+    if (update) await update;
     while (this.signOutUnderWay) await this.signOutUnderWay.catch(() => {});
     const { session } = this;
     if (getRecoverySession()) await this.performCleanup({ releaseLock: true });

@@ -4,11 +4,16 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { ConfigService } from "../app/config";
 import { PathManager } from "../app/paths";
+import { NotificationHelper, NotificationService } from "../notices/notifications";
 import { atSessionMoment } from "../notices/session-moments";
+import { storeKeyRing } from "../security/key-ring-setup";
 import { SecurityService } from "../security/security-service";
+import { SessionManager } from "../security/session";
 import { UNSENT_FILE } from "../store/cloud-swap";
 import { type Connection, configureEncryption, openFile } from "../store/connection";
+import { EncryptionService } from "../store/encryption";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
@@ -94,7 +99,48 @@ it("leaves the next session its lock when Google is slow to take the last one's 
   expect(mode.getSnapshot().gates.syncLock).toMatchObject({ ok: true });
 });
 
+it("takes the notices of due dates away, which spoke of the old data", async () => {
+  otherProgram.close();
+  const notices = NotificationService.getInstance();
+  for (const source of ["attention-liabilities", "nav-update"]) {
+    NotificationHelper.warning("1 loan with EMI due", "", source);
+  }
+  await VaultSyncService.getInstance().applyStagedCloudData();
+  expect(notices.getNotifications().map(({ source }) => source)).toEqual(["nav-update"]);
+});
+
+it("keeps a sign-in waiting until the update is finished and its window has signed out", async () => {
+  otherProgram.close();
+  await keepKeysUnder("Correct-Horse-9");
+  const security = SecurityService.getInstance();
+  const hold = vault.google.hold({ operation: "write" }, "before");
+  const signedOut = VaultSyncService.getInstance()
+    .applyStagedCloudData()
+    .then(() => security.logout());
+  await vault.google.held(hold);
+  const signIn = security.authenticate("Correct-Horse-9");
+  vault.google.letGo(hold);
+  await signedOut;
+  expect(await signIn).toBe(true);
+  expect(vault.database.isOpen()).toBe(true);
+  security.clearSession();
+});
+
 it("gives the edit lock back when the user quits instead", async () => {
   await SecurityService.getInstance().performCleanup({ releaseLock: true });
   expect(vault.google.readJson(ASHA, "sync_lock.json")).toMatchObject({ state: "free" });
 });
+
+/** As if the vault had been set up with this password. */
+async function keepKeysUnder(password: string): Promise<void> {
+  const encryption = EncryptionService.getInstance();
+  const session = SessionManager.getInstance();
+  const salt = ConfigService.getInstance().getSalt() as string;
+  const passwordKey = await encryption.derivePasswordKey(password, salt);
+  const wrap = (key: Buffer | null) => encryption.createEscrowKey(key as Buffer, passwordKey);
+  await storeKeyRing(passwordKey, {
+    dek: wrap(session.getDatabaseKey()),
+    oek: wrap(session.getOAuthKey()),
+    ebk: wrap(session.getBackupKeys().bek),
+  });
+}

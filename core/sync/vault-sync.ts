@@ -9,6 +9,7 @@ import { refusalOfDisk } from "../app/disk-full";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { isAskingPageGone } from "../app/requests";
+import { withdrawAttentionNotices } from "../notices/daily-updates";
 import { reachSessionMoment } from "../notices/session-moments";
 import { isoNow } from "../platform/now";
 import { keyRingSettled } from "../security/key-ring-rewrite";
@@ -92,6 +93,7 @@ export class VaultSyncService {
   private readonly checks = new SharedWork<EnsureFreshResult>();
   private readonly pulls = new SharedWork<PullResult>();
   private staged: StagedVault | null = null;
+  private update: Promise<AnswerToUser> | null = null;
   private pendingPasswordRotation: PasswordRotation | null = null;
 
   static getInstance(): VaultSyncService {
@@ -126,7 +128,8 @@ export class VaultSyncService {
       }
       if (found.kind === "cloudNewer") {
         this.staged = found.staged;
-        report({ ok: false, state: "signInRequired" });
+        const lacksOwnEdits = this.holdsUnsentEdits(found.staged.board);
+        report({ ok: false, state: "signInRequired", ...(lacksOwnEdits && { lacksOwnEdits }) });
         const { localDbVersion, cloudDbVersion } = found.staged;
         return { success: true, status: "downloadedFromCloud", localDbVersion, cloudDbVersion };
       }
@@ -153,7 +156,24 @@ export class VaultSyncService {
   }
 
   /** Puts the prepared data in the live database's place; the user has to sign in again. */
-  async applyStagedCloudData(): Promise<AnswerToUser> {
+  applyStagedCloudData(): Promise<AnswerToUser> {
+    this.update ??= this.finishUpdate().finally(() => {
+      this.update = null;
+    });
+    return this.update;
+  }
+
+  /**
+   * For a sign-in that comes while an update is being finished: it would meet the vault still open, or
+   * lose it to the sign-out that follows. Ends the session behind the update.
+   */
+  updateEnded(): Promise<void> | undefined {
+    return this.update?.then(async ({ ok }) => {
+      if (ok) await SecurityService.getInstance().performCleanup({ releaseLock: true });
+    });
+  }
+
+  private async finishUpdate(): Promise<AnswerToUser> {
     await DatabaseService.getInstance().imagesEnded();
     const { session } = this.lock;
     const { syncLock, dataUpToDate } = AppModeService.getInstance().getSnapshot().gates;
@@ -299,8 +319,7 @@ export class VaultSyncService {
   /** Whatever was typed here and isn't in the cloud stays beside the new database, under its own name. */
   private swapIn({ board, known, imageSeal }: StagedVault): boolean {
     const database = DatabaseService.getInstance();
-    const holdsUnsentEdits =
-      !database.isOpen() || this.knowledge.hasUnsentEdits(database.getCurrentVersion(), board);
+    const holdsUnsentEdits = this.holdsUnsentEdits(board);
     const stagingPath = PathManager.getInstance().getVaultCloudStagingDbPath();
     const swapped = database.replaceLocalDbFromCloud(stagingPath, { holdsUnsentEdits });
     if (!swapped.ok) {
@@ -313,7 +332,13 @@ export class VaultSyncService {
       // The new data is in its place all the same. At worst the next sign-in takes it over once more.
       logger.error("VaultSyncService: it can't be noted which data was swapped in", error);
     }
+    withdrawAttentionNotices();
     return true;
+  }
+
+  private holdsUnsentEdits(board: SyncStateFile | null): boolean {
+    const database = DatabaseService.getInstance();
+    return !database.isOpen() || this.knowledge.hasUnsentEdits(database.getCurrentVersion(), board);
   }
 
   // --- the devices screen ------------------------------------------------------------------------
