@@ -1,14 +1,15 @@
 /** Whatever several computers do by chance, no edit disappears and nobody stays locked out. */
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { Household } from "../standins/computer/household";
-import { tellStory } from "../standins/computer/random-story";
+import { type StoryKind, tellStory } from "../standins/computer/random-story";
 
-describe.each<[kind: string, names: string[], isWild: boolean, seeds: string]>([
+describe.each<[kind: StoryKind, names: string[], seeds: string]>([
   /** `STORIES=417` tells one again, `STORIES=1-500` many. */
-  ["random", ["A", "B"], false, process.env.STORIES ?? "1-10"],
+  ["random", ["A", "B"], process.env.STORIES ?? "1-10"],
+  ["evening", ["A", "B"], process.env.STORIES ?? "1-4"],
   /** Three computers, wrong clocks, lapsed sign-ins, a full drive, restored disks, naps of a day. */
-  ["wild", ["A", "B", "C"], true, process.env.WILD_STORIES ?? "1"],
-])("%s stories", (_kind, names, isWild, seeds) => {
+  ["wild", ["A", "B", "C"], process.env.WILD_STORIES ?? "1"],
+])("%s stories", (kind, names, seeds) => {
   let household: Household;
   beforeAll(async () => {
     household = await Household.setUp(names);
@@ -18,8 +19,8 @@ describe.each<[kind: string, names: string[], isWild: boolean, seeds: string]>([
   const [from = 1, to = from] = seeds.split("-").map(Number);
   for (let seed = from; seed <= to; seed++) {
     it(`number ${seed}`, async () => {
-      const steps = 40 + ((seed * 37) % 200);
-      const { faults, log } = await tellStory(household, seed, steps, { isWild });
+      const steps = 40 + ((seed * 37) % (kind === "evening" ? 60 : 200));
+      const { faults, log } = await tellStory(household, seed, steps, kind);
       expect(faults, log.join("\n")).toEqual([]);
     });
   }

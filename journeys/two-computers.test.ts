@@ -26,7 +26,7 @@ it("hands the vault over: the next computer takes over the newer data and can wr
   await b.do("tryAgain");
   const staged = await see(b);
   expect(staged.gates).toMatchObject({ syncLock: "held", dataUpToDate: "signInRequired" });
-  expect(staged.texts).toEqual(["first"]);
+  expect(staged).toMatchObject({ texts: ["first"], saysWhatIsLacking: false });
 
   await finish(b);
   expect(await signIn(b)).toMatchObject({
@@ -35,6 +35,57 @@ it("hands the vault over: the next computer takes over the newer data and can wr
     keptCopies: [],
     backup: "synced",
   });
+});
+
+describe("while somebody types, another computer takes over", () => {
+  beforeEach(async () => {
+    await signIn(a);
+    await signIn(b);
+    await b.do("takeOver");
+  });
+
+  it("and half a minute later nothing more is taken, and the rest is announced as lacking", async () => {
+    await b.rest(household.now);
+    await b.do("type", "typed on B");
+    const typed: string[] = [];
+    // Without a pause, so that no backup finds out.
+    for (let text = "1"; await a.do("type", text); text = `${typed.length + 1}`) {
+      typed.push(text);
+      await household.wait(3_000);
+    }
+    expect(typed.length).toBeLessThanOrEqual(11);
+    expect(await see(a)).toMatchObject({ canWrite: false, holder: "B" });
+
+    await signOut(b);
+    await a.do("tryAgain");
+    expect(await see(a)).toMatchObject({ saysWhatIsLacking: true });
+    await finish(a);
+    const { texts, keptCopies } = await signIn(a);
+    expect(texts).toEqual(["first", "typed on B"]);
+    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", ...typed]]);
+  });
+
+  it("and a laptop that slept through it knows as soon as it wakes up", async () => {
+    await b.rest(household.now);
+    household.now += 300_000;
+    await a.rest(household.now);
+    expect(await a.do("type", "too late")).toBe(false);
+  });
+});
+
+it("leaves the lock free for a minute to whoever finishes an update there", async () => {
+  await signIn(a);
+  await a.do("type", "typed on A");
+  await quiet();
+  await signIn(b);
+  await justAfterLook();
+  await b.do("takeOver");
+  await household.wait(3_000);
+  await b.do("finish");
+  for (let second = 0; second < 50; second += 5) await household.wait(5_000);
+  expect(await a.do("look")).toMatchObject({ canWrite: false, holder: undefined });
+  expect(await signIn(b)).toMatchObject({ canWrite: true, texts: ["first", "typed on A"] });
+  expect(await a.do("look")).toMatchObject({ canWrite: false });
 });
 
 it("keeps edits aside and names them when another computer went on without them", async () => {
@@ -196,13 +247,15 @@ describe("while a backup's last writes are still allowed, another computer takes
 it("takes a free lock again by itself, but never makes a computer writable on old data", async () => {
   await signIn(a);
   await signIn(b);
+  await justAfterLook();
   await b.do("takeOver");
-  await quiet();
+  await household.wait(1_000);
   await b.do("type", "typed on B");
-  await quiet();
-  await signOut(b);
-  // A learns at its next backup that the lock is gone.
-  await a.do("type", "too late");
+  await household.wait(6_000);
+  await b.do("signOut");
+  for (const ms of [1_000, 30_000]) await household.wait(ms);
+  expect(await a.do("look")).toMatchObject({ canWrite: false, gates: BLOCKED });
+  await household.wait(60_000);
   const held = { syncLock: "held", dataUpToDate: "signInRequired" };
   expect(await see(a)).toMatchObject({ canWrite: false, gates: held });
   await a.do("tryAgain");
@@ -281,6 +334,9 @@ function devices(computer: Computer) {
 function lock(): unknown {
   return household.google.readJson(household.email, "sync_lock.json");
 }
+
+/** Whoever can write has looked at the lock now, and looks again in half a minute. */
+const justAfterLook = () => household.wait(30_000);
 
 /** Time passes for both, but the other computer's requests stay where they are. */
 async function quietFor(computer: Computer): Promise<void> {

@@ -84,6 +84,8 @@ export interface View {
   canWrite: boolean;
   gates: { syncLock?: string; dataUpToDate?: string; schemaCompatible?: string };
   holder?: string;
+  /** "Finish update" is offered, and says that the newer data lacks something that was changed here. */
+  saysWhatIsLacking: boolean;
   isBackingUp: boolean;
   hasUnsentEdits: boolean;
   /** "Reconnect" is offered for the primary drive. */
@@ -308,6 +310,7 @@ const commands = {
         schemaCompatible: gates.schemaCompatible?.state,
       },
       holder: gates.syncLock?.holderDeviceName,
+      saysWhatIsLacking: gates.dataUpToDate?.lacksOwnEdits === true,
       isBackingUp: tasks().isSyncInProgress(),
       hasUnsentEdits: CloudKnowledge.getInstance().isPrimaryBehind(),
       isSignInLapsed: isSignInFailure(drives?.emails.find(({ isPrimary }) => isPrimary)?.syncError),

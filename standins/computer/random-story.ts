@@ -4,6 +4,9 @@
  * back. Afterwards all trouble stops and the others are used as anyone would. Then nothing that was
  * typed may be gone without a word, and no computer may stay read-only. The same number tells the
  * same story.
+ *
+ * An evening has no mishaps: people take the editing over from each other while somebody types. There,
+ * only what was typed in the half minute after it may be missing, and what hadn't been backed up before.
  */
 import type { Computer } from "./computer";
 import type { Household } from "./household";
@@ -18,6 +21,11 @@ const STEPS_MS = [150, 300, 800];
 const MOST_STEPS_ON_THE_LINE = 5;
 /** After a wrong answer Drive tells the truth for so many steps. */
 const STEPS_BETWEEN_LIES = 40;
+/** So long a computer may not know that another one has taken over. */
+const MOST_UNAWARE_MS = 31_000;
+
+/** "wild": also with wrong clocks, lapsed sign-ins, full drives, restored disks and long naps. */
+export type StoryKind = "random" | "evening" | "wild";
 
 interface Member {
   computer: Computer;
@@ -27,6 +35,10 @@ interface Member {
   hasImage: boolean;
   /** Everything in its vault, once it has said that this is synced. */
   synced: Set<string> | null;
+  /** Since when it can be typed on although the edit lock isn't its own any more. */
+  unawareSince: number | null;
+  /** What "Finish update" said about the edits here, when it was pressed last. */
+  saidWhatIsLacking: boolean;
 }
 
 type Event = { says: string; weight: number; run: () => unknown };
@@ -41,10 +53,10 @@ export async function tellStory(
   household: Household,
   seed: number,
   steps: number,
-  { isWild = false } = {},
+  kind: StoryKind = "random",
 ): Promise<StoryOutcome> {
   await household.startAnew();
-  return new Story(household, seed, isWild).tell(steps);
+  return new Story(household, seed, kind).tell(steps);
 }
 
 class Story {
@@ -54,6 +66,8 @@ class Story {
   private readonly typed = new Set(["first"]);
   private readonly documents = new StoryDocuments(this.typed);
   private readonly mentioned = new Set<string>();
+  private readonly copies = new Set<string>();
+  private readonly everSynced = new Set<string>();
   /** Requests of a computer that is off by now, still on their way through the network. */
   private strays: HeldRequest[] = [];
   private steps = 0;
@@ -68,12 +82,18 @@ class Story {
   constructor(
     private readonly household: Household,
     private readonly seed: number,
-    /** Also with wrong clocks, lapsed sign-ins, full drives, restored disks and long naps. */
-    private readonly isWild: boolean,
+    private readonly kind: StoryKind,
   ) {
-    this.members = household.computers.map((computer) => {
-      return { computer, view: null, isAsleep: false, hasImage: false, synced: null };
-    });
+    this.members = household.computers.map((computer) => ({
+      computer,
+      view: null,
+      isAsleep: false,
+      hasImage: false,
+      synced: null,
+      unawareSince: null,
+      saidWhatIsLacking: false,
+    }));
+    for (const { line } of household.computers) line.isOpen = this.isEvening;
     this.stepMs = STEPS_MS[seed % STEPS_MS.length] as number;
     // Small numbers as they are would begin alike.
     const random = seededRandom(seed * 2654435761);
@@ -85,6 +105,14 @@ class Story {
         return rest < 0;
       });
     };
+  }
+
+  private get isWild(): boolean {
+    return this.kind === "wild";
+  }
+
+  private get isEvening(): boolean {
+    return this.kind === "evening";
   }
 
   async tell(steps: number): Promise<StoryOutcome> {
@@ -116,7 +144,20 @@ class Story {
     await this.pass(this.stepMs);
   }
 
+  private eveningEvents(): Event[] {
+    const pass = (seconds: number, weight: number) => {
+      return { says: `${seconds} s pass`, weight, run: () => this.pass(seconds * 1000) };
+    };
+    const events: Event[] = [pass(2, 6), pass(6, 2), pass(35, 1)];
+    for (const member of this.members) {
+      events.push(...this.userEvents(member));
+      if (member.view?.canWrite) events.push(...this.documents.events(member.computer));
+    }
+    return events;
+  }
+
   private possibleEvents(): Event[] {
+    if (this.isEvening) return this.eveningEvents();
     const events: Event[] = this.strays.map((stray) => ({
       says: `   (late) ${stray.label}`,
       weight: 6,
@@ -340,8 +381,21 @@ class Story {
       if (view?.isSignedIn) member.synced = view.backup === "synced" ? new Set(view.texts) : null;
       for (const { name } of member.view?.keptCopies ?? []) {
         if (member.view?.notices.includes(name)) this.mentioned.add(name);
+        const id = `${member.computer.name} ${name}`;
+        if (!this.copies.has(id) && !member.saidWhatIsLacking) this.fail(member, "UNANNOUNCED");
+        this.copies.add(id);
       }
+      this.noteTakeOver(member);
     }
+  }
+
+  private noteTakeOver(member: Member): void {
+    const { view, synced } = member;
+    for (const text of synced ?? []) this.everSynced.add(text);
+    const lock = this.lock();
+    const isOwn = lock?.state === "held" && lock.deviceId === view?.deviceId;
+    if (!view?.canWrite || isOwn) member.unawareSince = null;
+    else member.unawareSince ??= this.household.now;
   }
 
   private buttons({ computer, view }: Member): string[] {
@@ -373,7 +427,8 @@ class Story {
     return google.readJson(email, first.id) as { state: string; deviceId: string };
   }
 
-  private async press({ computer }: Member, button: string): Promise<void> {
+  private async press(member: Member, button: string): Promise<void> {
+    const { computer } = member;
     if (button === "sign in") {
       if (!computer.isOn) await computer.switchOn(this.household.now, this.seed);
       await computer.do("signIn");
@@ -382,11 +437,17 @@ class Story {
     else if (button === "take over") await computer.do("takeOver");
     else if (button === "reconnect") {
       await computer.do("reconnect", this.household.google.tokensFor(this.household.email));
-    } else if (button === "finish") await computer.do("finish");
-    else if (button === "type") {
+    } else if (button === "finish") {
+      member.saidWhatIsLacking = member.view?.saysWhatIsLacking === true;
+      await computer.do("finish");
+    } else if (button === "type") {
       const text = `Edit ${++this.edits}`;
       const kind = EDITS[this.edits % EDITS.length] as (typeof EDITS)[number];
-      if (await computer.do(kind, text)) this.typed.add(text);
+      if (await computer.do(kind, text)) {
+        this.typed.add(text);
+        const unaware = this.household.now - (member.unawareSince ?? this.household.now);
+        if (this.isEvening && unaware > MOST_UNAWARE_MS) this.fail(member, `TYPED ON ${text}`);
+      }
       this.say(`   ${text}`);
     }
   }
@@ -491,7 +552,9 @@ class Story {
     }
     this.faults.push(...this.documents.findFaults());
     for (const text of this.typed) {
-      if (texts.every((each) => each.has(text)) || kept.has(text)) continue;
+      if (texts.every((each) => each.has(text))) continue;
+      const mayBeMissing = !this.isEvening || !this.everSynced.has(text);
+      if (kept.has(text) && mayBeMissing) continue;
       const where = texts.some((each) => each.has(text)) ? "on one computer only" : "nowhere";
       this.faults.push(`LOST ${text} (${where})`);
     }
