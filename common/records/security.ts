@@ -35,7 +35,12 @@ export interface SyncLockAttempt {
   reason?: "blocked" | "offline" | "cancelled" | "failed";
   /** The device that holds the lock, with "blocked". */
   holderDeviceName?: string;
+  /** What stands in the way, where it has a sentence of its own: once it is gone, trying again helps. */
+  message?: string;
 }
+
+export const DRIVE_UNREACHABLE =
+  "Can't reach Google Drive right now. Check your connection and try again.";
 
 /** Both cases carry a sentence for the user. */
 export interface ResetStepResult {

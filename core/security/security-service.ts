@@ -328,7 +328,9 @@ export class SecurityService {
   /** Without an account it needs the vault open. Answers whether this computer had the lock. */
   async giveLockBack(account?: DriveAccount): Promise<boolean> {
     // Read before the reset forgets it. The release decides in the same moment as the reset.
-    const isHeld = AppModeService.getInstance().getSnapshot().gates.syncLock?.ok === true;
+    const isHeld =
+      AppModeService.getInstance().getSnapshot().gates.syncLock?.ok === true ||
+      getRecoverySession()?.mayHaveLock === true;
     this.resetAppMode("SecurityService: Failed to reset gate caches before lock release");
     if (isHeld) {
       const release = BackgroundTaskManager.getInstance().releaseLockAtSignOut(account);

@@ -20,8 +20,9 @@ export class CheckFailed extends Error {
   constructor(
     readonly reason: "cloudUnavailable" | "appOutdated" | "failed",
     message: string,
+    options?: ErrorOptions,
   ) {
-    super(message);
+    super(message, options);
   }
 }
 
@@ -122,9 +123,10 @@ async function prepare(image: Buffer, { dek, bek }: VaultKeys): Promise<number |
     const staged = await database.materializeSealedImageToDekFile(image, bek, dek, target);
     if (staged.success) return staged.dataVersion;
     if (staged.isSealed) return null;
-    throw new Error(staged.error);
+    // The thread that did it only tells whether the disk was full.
+    throw Object.assign(new Error(staged.error), staged.isDiskFull && { code: "ENOSPC" });
   } catch (error) {
     logger.error("CloudImage: The new data can't be prepared", error);
-    throw new CheckFailed("failed", CANT_PREPARE);
+    throw new CheckFailed("failed", CANT_PREPARE, { cause: error });
   }
 }

@@ -41,6 +41,8 @@ interface Trouble {
   success: false;
   reason: CheckFailed["reason"];
   message: string;
+  /** What stands in the way, where neither a connection nor support helps. */
+  refusal?: string;
 }
 
 export type EnsureFreshResult =
@@ -522,9 +524,16 @@ function wipeKeys(keys: VaultKeys | null): void {
 }
 
 function troubleOf(error: unknown): Trouble {
+  const refusal = refusalOfDisk(error);
   if (error instanceof CheckFailed) {
-    return { success: false, reason: error.reason, message: error.message };
+    const { reason, message } = error;
+    return {
+      success: false,
+      reason,
+      message,
+      ...(reason === "appOutdated" ? { refusal: message } : refusal),
+    };
   }
   logger.error("VaultSyncService: Google Drive can't be compared with", error);
-  return { success: false, reason: "cloudUnavailable", message: CANT_REACH_DRIVE };
+  return { success: false, reason: "cloudUnavailable", message: CANT_REACH_DRIVE, ...refusal };
 }

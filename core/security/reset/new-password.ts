@@ -3,19 +3,26 @@
  * force on this computer. Until that moment the old password still opens the vault here.
  */
 import type { BackupSyncResult } from "../../../common/records/backup";
-import type { ResetStepResult } from "../../../common/records/security";
+import {
+  DRIVE_UNREACHABLE,
+  type ResetStepResult,
+  type SyncLockAttempt,
+} from "../../../common/records/security";
 import { normalizeEmail } from "../../../common/text";
 import { ConfigService } from "../../app/config";
+import { DISK_FULL, hasNoRoom, isDiskFull } from "../../app/disk-full";
 import { logger } from "../../app/log";
+import { platform } from "../../platform/platform";
 import { EncryptionService } from "../../store/encryption";
 import { AppModeService } from "../../sync/app-mode";
 import { BackgroundTaskManager } from "../../sync/background-task-manager";
-import { BackupRun } from "../../sync/backup-run";
+import { NO_ROOM_FOR_BACKUP } from "../../sync/backup/database-backup";
+import { BackupRun, BackupRunEnded } from "../../sync/backup-run";
 import { sentenceOf } from "../answering";
 import { KeyRingRewriteError, rewriteKeyRing } from "../key-ring-rewrite";
 import { SecureWipeService } from "../secure-memory";
 import { getRecoverySession, NewPassword, type RecoverySession } from "./recovery-session";
-import { openVault } from "./reset-lock";
+import { acquireSyncLock, openVault } from "./reset-lock";
 
 const UPLOADING =
   "We're updating your password across your drives. Keep Zelvanti open until this finishes.";
@@ -24,11 +31,18 @@ const CHANGED =
 const NOT_CHANGED = "Password reset failed. Your password has not been changed. Please try again.";
 const DRIVES_NOT_READY =
   "We couldn't update every drive, so your password was not changed on this device. Try again once all drives are reachable.";
+const LOCK_LOST =
+  "Another device took over editing, so your password was not changed on this device. Try again.";
 const HALF_CHANGED =
   "Password reset failed and system recovery failed. Your account may be in an inconsistent state. Please contact support.";
 const NO_SESSION = "Recovery session not active. Please restart password reset flow.";
 const EXPIRED = "Password reset session expired. Please cancel and start password reset again.";
 const CANT_OPEN = "Could not open the vault for Drive upload. Please try again.";
+const CANT_RETRY = "Could not retry Drive upload. Please try again.";
+
+/** The last look at the edit lock decides about an upload of the whole vault. */
+const MOST_LOOKS = 4;
+const FIRST_PAUSE_MS = 1_000;
 
 const done = (message: string): ResetStepResult => ({ success: true, message });
 const refuse = (message: string): ResetStepResult => ({ success: false, message });
@@ -81,18 +95,29 @@ async function prepareNewPassword(
 
 export async function retryPasswordResetUpload(): Promise<ResetStepResult> {
   const session = getRecoverySession();
-  if (!session?.newPassword || session.isOver) return refuse(EXPIRED);
-  if (session.newPassword.isCommitted) {
-    return refuse("Password reset already completed on this device.");
-  }
+  const newPassword = session?.newPassword;
+  if (!newPassword || session.isOver) return refuse(EXPIRED);
+  if (newPassword.isCommitted) return refuse("Password reset already completed on this device.");
   try {
-    await openVault(session);
-    startUpload(session.newPassword);
+    // Taking the lock would break it off.
+    await newPassword.upload;
+    // Somebody may have taken over meanwhile, and what they did has to be here before all is sent again.
+    const lock = await acquireSyncLock();
+    if (!lock.ready) return refuse(describeRefusal(lock));
+    startUpload(newPassword);
     return done(UPLOADING);
   } catch (error) {
     logger.error("Password reset: the upload could not be tried again", error);
-    return refuse(sentenceOf(error) ?? "Could not retry Drive upload. Please try again.");
+    return refuse(sentenceOf(error) ?? CANT_RETRY);
   }
+}
+
+function describeRefusal({ reason, holderDeviceName, message }: SyncLockAttempt): string {
+  if (reason === "cancelled") return EXPIRED;
+  if (reason === "blocked") {
+    return `It looks like you’re signed in on ${holderDeviceName}. Close Zelvanti on that device, then click Try Again.`;
+  }
+  return message ?? (reason === "offline" ? DRIVE_UNREACHABLE : CANT_RETRY);
 }
 
 function startUpload(newPassword: NewPassword): void {
@@ -127,9 +152,13 @@ async function commit(
 ): Promise<ResetStepResult> {
   if (newPassword.isCommitted) return done(CHANGED);
   const results = await newPassword.upload;
-  if (!hasReachedDrives(session, newPassword, results) || !(await isLockStillHeld())) {
-    return refuse(DRIVES_NOT_READY);
+  if (!AppModeService.getInstance().getSnapshot().gates.syncLock?.ok) return refuse(LOCK_LOST);
+  if (!hasReachedDrives(session, newPassword, results)) {
+    const isFull = results.some(({ error }) => error === NO_ROOM_FOR_BACKUP) || hasNoRoom();
+    return refuse(isFull ? DISK_FULL : DRIVES_NOT_READY);
   }
+  const trouble = await findLockTrouble();
+  if (trouble) return refuse(trouble);
   let passwordKey: Buffer | null = null;
   try {
     passwordKey = newPassword.getPasswordKey();
@@ -138,7 +167,9 @@ async function commit(
     return done(CHANGED);
   } catch (error) {
     logger.error("Password reset: the new password could not be put in force", error);
-    if (!(error instanceof KeyRingRewriteError) || error.isUndone) return refuse(NOT_CHANGED);
+    if (!(error instanceof KeyRingRewriteError) || error.isUndone) {
+      return refuse(isDiskFull(error) || hasNoRoom() ? DISK_FULL : NOT_CHANGED);
+    }
     logger.error("Password reset: the old keys could not be put back, the user may be locked out");
     return refuse(HALF_CHANGED);
   } finally {
@@ -146,16 +177,24 @@ async function commit(
   }
 }
 
-/** Whoever took it over during the upload, or since, may send the old password's keys again. */
-async function isLockStillHeld(): Promise<boolean> {
-  if (!AppModeService.getInstance().getSnapshot().gates.syncLock?.ok) return false;
+/**
+ * Null while this computer still has the lock. Whoever took it over during the upload, or since, may
+ * send the old password's keys again.
+ */
+async function findLockTrouble(): Promise<string | null> {
   const run = new BackupRun();
   try {
-    await run.confirm();
-    return true;
-  } catch (error) {
-    logger.warn("Password reset: the edit lock was lost or can't be read", error);
-    return false;
+    for (let look = 1; ; look++) {
+      try {
+        await run.confirm();
+        return null;
+      } catch (error) {
+        logger.warn("Password reset: the edit lock was lost or can't be read", error);
+        if (error instanceof BackupRunEnded) return LOCK_LOST;
+        if (look === MOST_LOOKS) return DRIVES_NOT_READY;
+        await platform().clock.sleep(FIRST_PAUSE_MS * 2 ** (look - 1));
+      }
+    }
   } finally {
     run.end();
   }

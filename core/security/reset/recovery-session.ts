@@ -25,6 +25,8 @@ export class RecoverySession {
   isOwnerProven = false;
   /** This computer has the edit lock, and the vault is open and up to date. */
   isLockHeld = false;
+  /** The lock in Drive may name this computer, also when it can't be read just now: it is to be given back. */
+  mayHaveLock = false;
   lockAttempt: Promise<SyncLockAttempt> | null = null;
   newPassword: NewPassword | null = null;
   /** The clean-up has begun: whatever still runs may change nothing any more. */

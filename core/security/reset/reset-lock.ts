@@ -3,10 +3,12 @@
  * date: what the reset sends takes the place of everything in the drives.
  */
 import type { SyncLockAttempt } from "../../../common/records/security";
+import { refusalOfDisk } from "../../app/disk-full";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
-import { findBoard } from "../../sync/cloud-vault";
+import { AppModeService } from "../../sync/app-mode";
+import { ApplicationOutdated, findBoard } from "../../sync/cloud-vault";
 import { readLockFile, UNREADABLE } from "../../sync/lock-file";
 import { type DriveAccount, withDrive } from "../../sync/primary-drive";
 import { SchemaCompatibilityService } from "../../sync/schema-compatibility";
@@ -41,13 +43,18 @@ async function attempt(session: RecoverySession, home: DriveAccount): Promise<Sy
     answer = await takeLockAndPull(session, home);
   } catch (error) {
     logger.error("Password reset: the sync lock could not be taken", error);
-    answer = { ready: false, reason: "failed" };
+    answer = refuse("failed", refusalOfDisk(error).refusal);
   }
   // The clean-up gives the lock back by itself, and closes the vault.
   if (session.isOver) return CANCELLED;
   session.isLockHeld = answer.ready;
-  if (!answer.ready) await session.finish(giveUp(session, home));
+  // Once the drives may have the new password's keys, what there is of the lock stays for the next try.
+  if (!answer.ready && !session.newPassword) await session.finish(giveUp(session, home));
   return session.isOver ? CANCELLED : answer;
+}
+
+function refuse(reason: "offline" | "failed", message: string | undefined): SyncLockAttempt {
+  return { ready: false, reason, ...(message && { message }) };
 }
 
 async function takeLockAndPull(
@@ -55,20 +62,24 @@ async function takeLockAndPull(
   home: DriveAccount,
 ): Promise<SyncLockAttempt> {
   const lock = await takeLock(session, home);
+  if (lock.outcome !== "error") session.mayHaveLock = lock.outcome === "held";
   if (session.isOver) return CANCELLED;
   if (lock.outcome !== "held") return describeRefusal(lock);
 
   await openVault(session);
   const trouble = await pullIfCloudNewer(session);
   if (session.isOver) return CANCELLED;
-  if (trouble) return { ready: false, reason: trouble };
-  const isReady = await SchemaCompatibilityService.getInstance().ensureSchemaReady();
-  return isReady ? { ready: true } : { ready: false, reason: "failed" };
+  if (trouble) return trouble;
+  if (await SchemaCompatibilityService.getInstance().ensureSchemaReady()) return { ready: true };
+  const { gates } = AppModeService.getInstance().getSnapshot();
+  const { state, refusal } = gates.schemaCompatible ?? {};
+  return refuse("failed", state === "appOutdated" ? new ApplicationOutdated().message : refusal);
 }
 
 /** In the order of a sign-out: a claim that comes through late then gives the lock back too. */
 async function giveUp(session: RecoverySession, home: DriveAccount): Promise<void> {
   await SecurityService.getInstance().giveLockBack(home);
+  session.mayHaveLock = false;
   const database = DatabaseService.getInstance();
   if (!session.isOver && database.isOpen()) database.close();
 }
@@ -117,7 +128,8 @@ function describeRefusal(
       ? { ready: false, reason: "blocked", holderDeviceName }
       : { ready: false, reason: "offline" };
   }
-  return { ready: false, reason: lock.error === NO_IDENTITY ? "failed" : "offline" };
+  const { refusal } = AppModeService.getInstance().getSnapshot().gates.syncLock ?? {};
+  return refuse(lock.error === NO_IDENTITY ? "failed" : "offline", refusal);
 }
 
 // --- the data ------------------------------------------------------------------------------------
@@ -134,12 +146,14 @@ export async function openVault(session: RecoverySession): Promise<void> {
 }
 
 /** Answers why it came to nothing, or null when the vault is open and up to date. */
-async function pullIfCloudNewer(session: RecoverySession): Promise<"offline" | "failed" | null> {
+async function pullIfCloudNewer(session: RecoverySession): Promise<SyncLockAttempt | null> {
   const { oek, ...keys } = session.getKeys();
   try {
     const pulled = await VaultSyncService.getInstance().pullAndReplaceIfCloudNewer(keys);
     logger.info("Password reset: compared with Google Drive", pulled);
-    if (!pulled.success) return pulled.reason === "cloudUnavailable" ? "offline" : "failed";
+    if (!pulled.success) {
+      return refuse(pulled.reason === "cloudUnavailable" ? "offline" : "failed", pulled.refusal);
+    }
     // It left the vault closed.
     if (pulled.status === "replacedFromCloud" && !session.isOver) await openVault(session);
     return null;

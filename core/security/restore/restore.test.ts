@@ -1,3 +1,4 @@
+import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -216,6 +217,15 @@ it("goes on with the newest image when another computer has replaced the one tha
   await find();
   google.remove(ASHA);
   placeVault({ databaseFileId: "file-2" });
+  expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({ success: true });
+});
+
+it("opens the vault that was shown, though another one has become the newest", async () => {
+  placeVault();
+  await find();
+  const key = randomBytes(60).toString("base64");
+  const other = { databaseFileId: "file-2", payload: { ...BUNDLE.payload, key } };
+  placeVault(other, { modifiedTime: "2025-05-01T10:00:05.000Z" });
   expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({ success: true });
 });
 

@@ -20,7 +20,7 @@ import {
   withAccountsDrive,
 } from "./restore-session";
 import { type DownloadedVault, installVault, RestoreFailure } from "./vault-install";
-import { findVaults } from "./vault-search";
+import { type FoundVault, findVaults } from "./vault-search";
 
 export const SOMETHING_WENT_WRONG = "Something went wrong. Please try again.";
 
@@ -80,7 +80,7 @@ async function restore(password: string, session: RestoreSession): Promise<void>
     if (!found) throw new RestoreFailure("no_vault");
     DatabaseService.getInstance().expectImage();
     const vault = await withAccountsDrive(account, async (drive) => {
-      const opened = await openNewest(drive, found.bundle, password, secrets);
+      const opened = await openAsItIsNow(drive, found, password, secrets);
       // Before the image: what is written later than the board is then known to be newer.
       const board = (await ofDrive(findBoard(drive)))?.board ?? null;
       const image = await ofDrive(downloadIfThere(drive, opened.imageFileId));
@@ -101,22 +101,30 @@ type VaultKeys = Omit<DownloadedVault, "image" | "imageFileId" | "board">;
  * Since the search another computer may have changed the password, or have taken the vault over: its
  * image is a new file then.
  */
-async function openNewest(
+async function openAsItIsNow(
   drive: OpenDrive,
-  found: CloudMetadataBundle,
+  found: FoundVault,
   password: string,
   secrets: Buffer[],
 ): Promise<VaultKeys & Pick<DownloadedVault, "imageFileId">> {
-  const asFound = await open(found, password, secrets);
-  const look = findVaults(drive).then((vaults) => vaults.find(({ isOwn }) => isOwn)?.bundle);
-  const newest = asFound
+  const asFound = await open(found.bundle, password, secrets);
+  const look = findVaults(drive).then((vaults) => pickShown(vaults, found));
+  const present = asFound
     ? await ofDrive(look)
     : (await within(LOOK_AGAIN_LIMIT_MS, look).catch(() => null))?.answer;
-  const isSamePassword = !newest || newest.payload.key === found.payload.key;
-  const keys = isSamePassword ? asFound : await open(newest, password, secrets);
+  const isSamePassword = !present || present.payload.key === found.bundle.payload.key;
+  const keys = isSamePassword ? asFound : await open(present, password, secrets);
   if (!keys) throw new RestoreFailure("wrongPassword");
-  if (!newest) throw new RestoreFailure("download");
-  return { ...keys, imageFileId: newest.databaseFileId };
+  if (!present) throw new RestoreFailure("download");
+  return { ...keys, imageFileId: present.databaseFileId };
+}
+
+/** The vault that the user was shown, though another one may be the newest by now. */
+function pickShown(vaults: FoundVault[], shown: FoundVault): CloudMetadataBundle | undefined {
+  const own = vaults.filter(({ isOwn }) => isOwn);
+  const isShown = ({ bundleFileId, bundle }: FoundVault) =>
+    bundleFileId === shown.bundleFileId || bundle.databaseFileId === shown.bundle.databaseFileId;
+  return (own.find(isShown) ?? own[0])?.bundle;
 }
 
 /** Null when the password doesn't open it. Every key is added to `secrets`. */

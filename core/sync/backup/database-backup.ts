@@ -336,9 +336,12 @@ export class DatabaseBackupService {
   }
 }
 
+export const NO_ROOM_FOR_BACKUP =
+  "Not enough disk space to create backup. Please free up some space and try again.";
+
 const SYSTEM_FAILURES: Record<string, string> = {
   ENOENT: "Database file not found. Please ensure the application is properly installed.",
-  ENOSPC: "Not enough disk space to create backup. Please free up some space and try again.",
+  ENOSPC: NO_ROOM_FOR_BACKUP,
   EACCES: "Permission denied. Please check your file system permissions.",
 };
 

@@ -2,6 +2,7 @@
 import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
 import { OSKeystoreService } from "../../security/key-ring-store";
+import { getRecoverySession } from "../../security/reset/recovery-session";
 import { SecureWipeService } from "../../security/secure-memory";
 import { SessionManager } from "../../security/session";
 import { DatabaseService } from "../../store/database";
@@ -15,22 +16,18 @@ export function isOwnersAccount(email: string): boolean {
   return !owner || owner.email === normalizeEmail(email);
 }
 
-/** A fresh identity token; null while nobody is signed in, and when Google gives none. */
+/**
+ * A fresh identity token; null when Google gives none, and while nobody is signed in nor has proven in
+ * a password reset to be the owner.
+ */
 export async function getOwnerIdentityToken(): Promise<string | null> {
-  // Without a session, reading the tokens would ask the user to unlock the device. One that has idled
-  // out is enough: a first run goes on with it.
-  if (
-    !SessionManager.getInstance().getCurrentSessionToken() ||
-    !DatabaseService.getInstance().isOpen()
-  )
-    return null;
   const auth = GmailAuthService.getInstance();
   const store = OSKeystoreService.getInstance();
   let tokens: OAuthTokenSet | null = null;
   let connection: DriveClientBundle | null = null;
   try {
-    const owner = new EmailRepository().getMasterAccountEmail();
-    tokens = owner ? await store.getEncryptedOAuthData(owner.email) : null;
+    const owner = findOwner();
+    tokens = owner && (await store.getEncryptedOAuthData(owner.email));
     if (!owner || !tokens) return null;
     connection = auth.createOAuth2ClientForEmail(owner.email, tokens);
     await connection.oAuth2Client.renew();
@@ -44,4 +41,15 @@ export async function getOwnerIdentityToken(): Promise<string | null> {
     connection?.cleanup();
     SecureWipeService.getInstance().wipeOAuthTokens(tokens);
   }
+}
+
+/** Only while the tokens can be read without asking the user to unlock the device. */
+function findOwner(): { email: string } | null {
+  // A session that has idled out is enough: a first run goes on with it.
+  if (SessionManager.getInstance().getCurrentSessionToken()) {
+    if (!DatabaseService.getInstance().isOpen()) return null;
+    return new EmailRepository().getMasterAccountEmail() ?? null;
+  }
+  const reset = getRecoverySession();
+  return reset?.isOwnerProven ? reset.homeAccount : null;
 }

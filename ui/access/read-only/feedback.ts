@@ -9,6 +9,7 @@ import {
   isSettledReadOnly,
   isSyncLockConnecting,
 } from "../../../common/records/app-mode";
+import { DRIVE_UNREACHABLE } from "../../../common/records/security";
 import { isSignInFailure } from "../../../common/sign-in";
 import type { IconName } from "../../shell/icons";
 import { driveFailureText } from "../../shell/status/backup-status";
@@ -79,7 +80,7 @@ const FEEDBACK: Record<ReadOnlyKind, Words> = {
     icon: "wifi-off",
     pillLabel: "Read only",
     tooltip: "Zelvanti is read only. Can't reach Drive.",
-    body: "Can't reach Google Drive right now. Check your connection and try again.",
+    body: DRIVE_UNREACHABLE,
     action: "retry",
   },
   refused: {

@@ -43,15 +43,16 @@ export function useCompletion(firstMessage: string) {
 
   /** The drives are only looked at once the core has begun anew: until then they show the old failure. */
   const tryAgain = async () => {
+    const { status } = shown;
     current.current?.end();
     setShown({ phase: "in_progress", message: UPDATING, status: null });
     try {
       const { success, message } = await securityService.retryPasswordResetUpload();
       if (success) return begin();
-      change({ phase: "failed", message });
+      change({ phase: "failed", message, status });
     } catch (error) {
       logger.error("PasswordResetSuccess: retryPasswordResetUpload failed", error);
-      change({ phase: "failed", message: CANT_RETRY });
+      change({ phase: "failed", message: CANT_RETRY, status });
     }
   };
 

@@ -4,7 +4,11 @@ import Button from "@mui/material/Button";
 import CircularProgress from "@mui/material/CircularProgress";
 import Typography from "@mui/material/Typography";
 import { type SubmitEvent, useEffect, useState } from "react";
-import type { PasswordResetAnswer, SyncLockAttempt } from "../../../common/records/security";
+import {
+  DRIVE_UNREACHABLE,
+  type PasswordResetAnswer,
+  type SyncLockAttempt,
+} from "../../../common/records/security";
 import { logger } from "../../shell/bridge/logger";
 import { getAppVersion, getDbSchemaVersion } from "../../shell/bridge/readers";
 import { PasswordField } from "../../shell/fields/password-field";
@@ -35,7 +39,9 @@ interface PasswordResetNewPasswordProps {
 }
 
 type LockState =
-  { is: "connecting" | "ready" | "offline" | "failed" } | { is: "blocked"; holder: string };
+  | { is: "connecting" | "ready" }
+  | { is: "offline" | "failed"; message?: string }
+  | { is: "blocked"; holder: string };
 
 export function PasswordResetNewPassword(props: PasswordResetNewPasswordProps) {
   const { onSuccess, onBack, replyEmail } = props;
@@ -53,6 +59,14 @@ export function PasswordResetNewPassword(props: PasswordResetNewPasswordProps) {
       </Button>
     </StepButtons>
   );
+  if ("message" in lock && lock.message) {
+    return (
+      <>
+        <StepHead icon="alert-triangle">{lock.message}</StepHead>
+        {tryAgain}
+      </>
+    );
+  }
   switch (lock.is) {
     case "connecting":
       return (
@@ -95,9 +109,7 @@ export function PasswordResetNewPassword(props: PasswordResetNewPasswordProps) {
     case "offline":
       return (
         <>
-          <StepHead icon="wifi-off">
-            Can't reach Google Drive right now. Check your connection and try again.
-          </StepHead>
+          <StepHead icon="wifi-off">{DRIVE_UNREACHABLE}</StepHead>
           {tryAgain}
         </>
       );
@@ -151,10 +163,10 @@ function useLock() {
   return { lock, connect, forget: latest.drop };
 }
 
-function describeRefusal({ reason, holderDeviceName }: SyncLockAttempt) {
+function describeRefusal({ reason, holderDeviceName, message }: SyncLockAttempt) {
   const holder = holderDeviceName?.trim();
   if (reason === "blocked" && holder) return { is: "blocked", holder } as const;
-  return { is: reason === "offline" ? "offline" : "failed" } as const;
+  return { is: reason === "offline" ? "offline" : "failed", message } as const;
 }
 
 async function contactSupport(replyEmail: string): Promise<void> {

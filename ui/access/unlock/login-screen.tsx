@@ -62,7 +62,10 @@ function LoginScreen(props: LoginScreenProps) {
   const attempts = useAttempts();
   const [isResetting, setResetting] = useState(false);
   if (isResetting) {
-    const endReset = () => setResetting(false);
+    const endReset = () => {
+      attempts.forgetProblem();
+      setResetting(false);
+    };
     return <PasswordResetScreen onResetComplete={endReset} onCancel={endReset} />;
   }
   const isBusy = attempts.pending !== null;
@@ -183,7 +186,7 @@ function DeviceSignIn({ pending, attempt, problemWith, onAuthenticated }: SignIn
 function PasswordSignIn(props: SignInProps & { autoFocus: boolean }) {
   const { pending, attempt, problemWith, forgetProblem, onAuthenticated, autoFocus } = props;
   const { password, setPassword, clearPassword } = useSecurePassword();
-  const field = useFocusAfter<HTMLInputElement>(pending === "password");
+  const field = useFocusAfter<HTMLInputElement>(pending !== null);
   const problem = problemWith("password");
 
   const unlock = async () => {
