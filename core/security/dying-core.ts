@@ -54,6 +54,8 @@ const steps = {
   signIn: (password: string) => security.authenticate(password),
   unlock: async () => (await security.authenticateWithBiometrics()).success,
   signOut: () => security.performCleanup(),
+  /** As people do: the last edits are sent, and the edit lock is given back. */
+  logOut: () => security.logout(),
   adoptPassword,
   /** Everything up to the new password's keys in the drives. */
   prepareReset: async (password: string) => {
@@ -77,6 +79,9 @@ const steps = {
     writes = 0;
     isCounting = true;
   },
+  /** Takes the edit lock from another computer. */
+  takeOver: () =>
+    BackgroundTaskManager.getInstance().ensureAppModeReady({ forceAcquireLock: true }),
   /** Types the given password where the application asks for the one that was changed. */
   getWritable: async (password: string) => {
     const tasks = BackgroundTaskManager.getInstance();

@@ -10,6 +10,7 @@ import {
   CLOUD_SYNC_LOCK_FILENAME,
   CLOUD_SYNC_STATE_FILENAME,
 } from "../../../common/cloud-objects";
+import { buildDyingCore, copyOf, runDyingCore } from "../../../standins/computer/dying-cores";
 import { startDataServiceDouble } from "../../../standins/data-service/data-service-double";
 import { troubleDeviceUnlock } from "../../../standins/device-unlock/controls";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
@@ -17,6 +18,7 @@ import { ConfigService } from "../../app/config";
 import { provideOwnerIdentity } from "../../data-service/service-access";
 import { submitContact } from "../../data-service/support-service";
 import { CREDENTIAL_SERVICE } from "../../platform/credential-store";
+import { platform } from "../../platform/platform";
 import type { TestPlatform } from "../../platform/test-platform";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
@@ -28,6 +30,7 @@ import { EmailRepository } from "../../sync/google/email-accounts";
 import { emailRequests } from "../../sync/google/email-requests";
 import { getOwnerIdentityToken } from "../../sync/google/owner-identity";
 import type { SyncLockRecord } from "../../sync/lock-file";
+import type { DyingCoreTask } from "../dying-core";
 import { HardwareKeyService } from "../hardware-key";
 import { OSKeystoreService } from "../key-ring-store";
 import { OnboardingService } from "../onboarding-service";
@@ -40,6 +43,8 @@ const OLD = "Correct-Horse-9";
 const NEW = "Battery-Staple-7";
 const DRIVES_NOT_READY =
   "We couldn't update every drive, so your password was not changed on this device. Try again once all drives are reachable.";
+const LOCK_LOST =
+  "Another device took over editing, so your password was not changed on this device. Try again.";
 const NO_SESSION = "Recovery session not active. Please restart password reset flow.";
 
 const reset = passwordReset.requests.security;
@@ -193,13 +198,14 @@ describe("what stands in the way of the edit lock or the latest data", () => {
   const OUTDATED =
     "A new version of Zelvanti is available. Update Zelvanti to start making changes on this device.";
 
-  it.each<[string, spoil: () => () => void, reason: string, message: string]>([
+  it.each<[string, spoil: () => () => void, reason: string, message: string, isWrite?: true]>([
     ["a full disk", fillDisk, "failed", DISK_FULL],
     [
       "a full Google Drive",
       refuseAtGoogle({ operation: "write", reason: "storageQuotaExceeded" }),
       "offline",
       "Your Google storage is full. Please free up some space and try again.",
+      true,
     ],
     [
       "a missing permission",
@@ -209,7 +215,7 @@ describe("what stands in the way of the edit lock or the latest data", () => {
     ],
     ["a vault in a later format", leaveLaterVersion, "failed", OUTDATED],
     ["a vault with a later schema", leaveLaterSchema, "failed", OUTDATED],
-  ])("is named: %s", async (_case, spoil, reason, message) => {
+  ])("is named: %s", async (_case, spoil, reason, message, isWrite) => {
     await prove();
     const repair = spoil();
     expect(await reset.acquireSyncLock()).toEqual({ ready: false, reason, message });
@@ -221,7 +227,7 @@ describe("what stands in the way of the edit lock or the latest data", () => {
     const repairAgain = spoil();
     const again = await reset.retryPasswordResetUpload();
     // The lock is here already, so nothing has to be written for it.
-    if (!again.success) expect(again.message).toBe(message);
+    expect(again).toMatchObject(isWrite ? { success: true } : { success: false, message });
     repairAgain();
     expect(await reset.retryPasswordResetUpload()).toMatchObject({ success: true });
     expect(await commit()).toMatchObject({ success: true });
@@ -438,8 +444,7 @@ describe("the edit lock of another computer", () => {
       holdElsewhere(0);
       expect(await commit()).toEqual({
         success: false,
-        message:
-          "Another device took over editing, so your password was not changed on this device. Try again.",
+        message: LOCK_LOST,
       });
       expect(await reset.retryPasswordResetUpload()).toEqual({
         success: false,
@@ -462,6 +467,50 @@ describe("the edit lock of another computer", () => {
     google.letGo(hold);
     expect(await attempt).toEqual({ ready: false, reason: "cancelled" });
     expect(lock()?.deviceName).toBe("Old laptop");
+  });
+});
+
+describe("somebody who takes over, edits and leaves", () => {
+  beforeAll(buildDyingCore);
+
+  it.each<[string, name: string, present: string]>([
+    ["before the new password's keys get there", CLOUD_METADATA_FILENAME, OLD],
+    ["once the drives have them", CLOUD_SYNC_STATE_FILENAME, NEW],
+  ])("%s loses nothing, and the reset comes to its end", async (_case, name, present) => {
+    const laptop = copyOf(vault);
+    const onLaptop = async (steps: DyingCoreTask["steps"]) =>
+      (await runDyingCore(google, ASHA, { folder: laptop, osName: "win32", steps })).answers;
+    await prepare();
+    const hold = google.hold({ operation: "write", email: ASHA, name }, "before");
+    await reset.resetPassword(NEW);
+    await google.held(hold);
+    expect(
+      await onLaptop([
+        ["signIn", OLD],
+        ["takeOver"],
+        ["getWritable", present],
+        ["type", "gold"],
+        ["logOut"],
+      ]),
+    ).toEqual([true, present === OLD, true, null, null]);
+    expect(lock()?.state).toBe("free");
+    // What was seen of the lock before has grown old.
+    vi.spyOn(platform().clock, "now").mockImplementation(() => Date.now() + 20_000);
+    google.letGo(hold);
+
+    expect(await commit()).toEqual({ success: false, message: LOCK_LOST });
+    expect(await reset.retryPasswordResetUpload()).toMatchObject({ success: true });
+    expect(await commit()).toMatchObject({ success: true });
+    await reset.cleanupPasswordResetSession();
+    expect(await security.authenticate(NEW)).toBe(true);
+    const notes = database.getDatabase().prepare("SELECT title FROM notes").pluck();
+    expect(notes.all()).toContain("gold");
+    await security.logout();
+    const answers = await onLaptop([
+      ["signIn", present],
+      ["getWritable", NEW],
+    ]);
+    expect(answers).toEqual([true, true]);
   });
 });
 
