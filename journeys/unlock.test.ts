@@ -60,14 +60,16 @@ test("whatever page was open, signing in leads to the first one, and back doesn'
 
 test("the device opens the vault too; a dismissed prompt is no error", async () => {
   await signOut();
+  const passwordWithFocus = app.page.locator("input:focus");
   troubleDeviceUnlock(app.dataFolder, { decrypt: { kind: "dismissed" } });
   await button("Sign in with your device").click();
-  await button("Authenticating...").waitFor({ state: "detached" });
+  await passwordWithFocus.waitFor();
   expect(await app.page.getByRole("alert").count()).toBe(0);
 
   troubleDeviceUnlock(app.dataFolder, { decrypt: { kind: "exit code 1" } });
   await button("Sign in with your device").click();
   await app.page.getByRole("alert").filter({ hasText: "Authentication failed" }).waitFor();
+  await passwordWithFocus.waitFor();
 
   troubleDeviceUnlock(app.dataFolder, {});
   await button("Sign in with your device").click();
