@@ -17,6 +17,7 @@ import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { openContactSupport } from "../../shell/links";
 import { useSecurePassword } from "../../shell/secure-password";
+import { driveFailureText } from "../../shell/status/backup-status";
 import { supportBodyAbout } from "../../shell/support/support-body";
 import { AnimatedEllipsisText } from "../animated-ellipsis";
 import { PASSWORD_MIN_LENGTH } from "../password-length";
@@ -62,7 +63,7 @@ export function PasswordResetNewPassword(props: PasswordResetNewPasswordProps) {
   if ("message" in lock && lock.message) {
     return (
       <>
-        <StepHead icon="alert-triangle">{lock.message}</StepHead>
+        <StepHead icon="alert-triangle">{driveFailureText(lock.message)}</StepHead>
         {tryAgain}
       </>
     );
