@@ -118,6 +118,7 @@ export class Computer {
    */
   async rest(now: number): Promise<View | null> {
     const { line } = this;
+    line.now = now;
     while (this.isOn) {
       const held = line.held.map(({ order }) => order);
       const { lastArrived } = line;

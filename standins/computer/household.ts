@@ -83,6 +83,7 @@ export class Household {
       computer.crashes.length = 0;
       computer.line.isOpen = false;
       computer.line.isOffline = false;
+      computer.line.speed = Number.POSITIVE_INFINITY;
       computer.clockError = 0;
       const { folder } = computer.setup;
       rmSync(folder, { recursive: true, force: true });

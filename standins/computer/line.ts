@@ -38,6 +38,8 @@ export interface HeldRequest {
   readonly isTrivial: boolean;
   /** The vault's image or a document: it may take minutes, everything else is small. */
   readonly isLong: boolean;
+  readonly length: number;
+  readonly sentAt: number;
   /** There once the request has taken effect. */
   answer: Answer | null;
   /** How many steps of the story it has waited. */
@@ -46,11 +48,18 @@ export interface HeldRequest {
   readonly response: ServerResponse;
 }
 
+/** In bytes a second: the image of the stories' vault takes a minute or more. */
+export const SLOW_LINE = 10_000;
+
 export class Line {
   readonly held: HeldRequest[] = [];
   isOffline = false;
-  /** Lets everything through at once. */
+  /** Lets everything through at once, as far as it has had the time. */
   isOpen = false;
+  /** In bytes a second. */
+  speed = Number.POSITIVE_INFINITY;
+  /** The story's time. */
+  now = 0;
   private server: RunningServer | null = null;
   private arrived = new Set<number>();
   private whenOneArrives = () => {};
@@ -77,6 +86,8 @@ export class Line {
         isTrivial: label === null,
         isWrite,
         isLong: isWrite && /\.(enc|pdf)$/.test(label),
+        length: body.length,
+        sentAt: this.now,
         answer: null,
         age: 0,
         send: () => this.forward(method, url, headers, body),
@@ -109,7 +120,12 @@ export class Line {
 
   /** The next one that goes through without the story deciding about it. */
   get nextToPass(): HeldRequest | undefined {
-    return this.held.find(({ isTrivial }) => isTrivial || this.isOpen);
+    return this.held.find((held) => held.isTrivial || (this.isOpen && this.hasPassed(held)));
+  }
+
+  /** Whether there was time for all of it. */
+  hasPassed({ sentAt, length }: HeldRequest): boolean {
+    return sentAt + (length / this.speed) * 1000 <= this.now;
   }
 
   /** The request takes effect at Google. */

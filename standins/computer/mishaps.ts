@@ -5,7 +5,7 @@
  */
 import type { Computer } from "./computer";
 import type { Household } from "./household";
-import type { HeldRequest, Lie } from "./line";
+import { type HeldRequest, type Lie, SLOW_LINE } from "./line";
 import type { View } from "./program";
 
 const TWO_HOURS = 7_200_000;
@@ -36,6 +36,16 @@ const WHILE_EDITING: Record<string, Mishap> = {
     day.editor.line.cut(request);
   },
   "a slow line, B takes over": (day) => day.otherTakesOver(),
+  "the line becomes slow": ({ editor }) => {
+    editor.line.speed = SLOW_LINE;
+  },
+  "the line becomes slow, out and in again": async ({ editor, household }) => {
+    editor.line.speed = SLOW_LINE;
+    await editor.do("signOut");
+    do await household.wait(1_000);
+    while ((await editor.do("look")).isSigningOut);
+    await editor.do("signIn");
+  },
   "a slow answer, B takes over": async (day, request) => {
     await day.editor.line.letIn(request);
     await day.otherTakesOver();
@@ -275,7 +285,8 @@ class Day {
     for (let second = 0; second < seconds; second++) {
       await this.household.wait(1_000);
       for (const request of [...line.held]) {
-        if (line.held.includes(request)) await this.answer(request);
+        const isThere = line.held.includes(request) && line.hasPassed(request);
+        if (isThere) await this.answer(request);
       }
     }
   }
@@ -286,13 +297,14 @@ class Day {
       this.log.push(`--- at "${request.label}"`);
       await this.mishap(this, request);
     }
-    if (!line.held.includes(request)) return;
+    if (!line.held.includes(request) || !line.hasPassed(request)) return;
     if (!request.answer) await line.letIn(request);
     line.deliver(request);
   }
 
   private async findFaults(): Promise<string[]> {
     this.log.push("--- all trouble stops");
+    this.editor.line.speed = Number.POSITIVE_INFINITY;
     this.google.setStorageLimit(this.email, 1e10);
     const faults: string[] = [];
     const kept = new Set<string>();

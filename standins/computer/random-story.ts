@@ -10,13 +10,15 @@
  */
 import type { Computer } from "./computer";
 import type { Household } from "./household";
-import type { HeldRequest, Lie } from "./line";
+import { type HeldRequest, type Lie, SLOW_LINE } from "./line";
 import type { View } from "./program";
 import { seededRandom } from "./random-numbers";
 import { StoryDocuments } from "./story-documents";
 
 /** What one step takes, from story to story; a request is answered within a few of them. */
 const STEPS_MS = [150, 300, 800];
+/** In every third story, one computer has a slow line. */
+const SLOW_STORIES = 3;
 /** After so many steps a small request goes on by itself. */
 const MOST_STEPS_ON_THE_LINE = 5;
 /** After a wrong answer Drive tells the truth for so many steps. */
@@ -95,6 +97,11 @@ class Story {
     }));
     for (const { line } of household.computers) line.isOpen = this.isEvening;
     this.stepMs = STEPS_MS[seed % STEPS_MS.length] as number;
+    const turn = seed / SLOW_STORIES;
+    if (Number.isInteger(turn)) {
+      const { computer } = this.members[turn % this.members.length] as Member;
+      computer.line.speed = SLOW_LINE;
+    }
     // Small numbers as they are would begin alike.
     const random = seededRandom(seed * 2654435761);
     this.chance = (probability) => random() < probability;
@@ -256,6 +263,9 @@ class Story {
         return this.chance(held.isWrite ? 0.02 : 0.01)
           ? { says: `${what}: the answer is lost`, weight: 12, run: () => line.cut(held) }
           : { says: `${what}: answered`, weight: 12, run: () => line.deliver(held) };
+      }
+      if (!line.hasPassed(held)) {
+        return { says: `${what}: the slow line breaks`, weight: 0.1, run: () => line.cut(held) };
       }
       if (this.chance(0.015)) {
         return { says: `${what}: refused`, weight: 12, run: () => line.refuse(held) };
@@ -463,6 +473,7 @@ class Story {
     }
     for (const member of this.members) {
       member.computer.line.isOffline = false;
+      member.computer.line.speed = Number.POSITIVE_INFINITY;
       if (member.isAsleep) await this.wakeUp(member);
     }
     if (this.isWild) this.household.google.setStorageLimit(this.household.email, 1e10);
