@@ -36,7 +36,10 @@ async function cleanUp({ releaseLock }: { releaseLock: boolean }): Promise<void>
       await requestsEnded(LAST_REQUESTS_QUIET_MS, LAST_REQUESTS_LIMIT_MS);
     }
     await SecurityService.getInstance().performCleanup({ releaseLock });
-    if (releaseLock) await BackgroundTaskManager.getInstance().waitForLockClaim();
+    if (releaseLock) {
+      const tasks = BackgroundTaskManager.getInstance();
+      await Promise.all([tasks.waitForLockClaim(), tasks.waitForLastBackup()]);
+    }
     logger.debug("Cleanup completed on app exit");
   } catch (error) {
     logger.error("Failed to perform cleanup on app exit:", error);

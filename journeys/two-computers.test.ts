@@ -3,6 +3,7 @@ import { cpSync, renameSync, rmSync } from "node:fs";
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import type { Computer } from "../standins/computer/computer";
 import { Household } from "../standins/computer/household";
+import { SLOW_LINE } from "../standins/computer/line";
 
 let household: Household;
 let a: Computer;
@@ -160,6 +161,62 @@ it("sends the last edit before a sign-out gives the lock away, or keeps the lock
   await signIn(b);
   await signOut(b);
   expect(lock()).toMatchObject({ state: "free" });
+});
+
+describe("when the line is so slow that the vault is still on its way at the login screen", () => {
+  beforeEach(async () => {
+    await signIn(a);
+    a.line.speed = SLOW_LINE;
+    await a.do("type", "typed before leaving");
+    await a.do("signOut");
+    while ((await a.do("look")).isSigningOut) await household.wait(5_000);
+    expect(lock()).toMatchObject({ state: "held", deviceName: "A" });
+  });
+
+  const isFree = () => (lock() as { state: string }).state === "free";
+
+  it("gets there by itself, and the other computer can edit", async () => {
+    while (!isFree()) await household.wait(5_000);
+    await a.kill();
+    await signIn(b);
+    await finish(b);
+    expect(await signIn(b)).toMatchObject({
+      canWrite: true,
+      texts: ["first", "typed before leaving"],
+    });
+  });
+
+  it("keeps nobody from signing in and editing meanwhile, and sends that too", async () => {
+    await a.do("signIn");
+    for (let second = 0; second < 5; second++) await household.wait(1_000);
+    expect(await a.do("look")).toMatchObject({ canWrite: true, isBackingUp: true });
+    expect(await a.do("type", "back again")).toBe(true);
+    while ((await a.do("look")).hasUnsentEdits) await household.wait(5_000);
+    await a.do("signOut");
+    while (!isFree()) await household.wait(5_000);
+    await signIn(b);
+    await finish(b);
+    expect((await signIn(b)).texts).toEqual(["first", "typed before leaving", "back again"]);
+  });
+
+  it("leaves alone whoever takes over meanwhile", async () => {
+    await b.switchOn(household.now);
+    b.line.isOpen = true;
+    for (const press of ["signIn", "takeOver"] as const) {
+      await b.do(press);
+      await b.rest(household.now);
+    }
+    expect(await b.do("type", "typed on B")).toBe(true);
+    a.line.speed = Number.POSITIVE_INFINITY;
+    await signOut(b);
+    expect((await signIn(b)).texts).toEqual(["first", "typed on B"]);
+    await signOut(b);
+    await signIn(a);
+    await finish(a);
+    const { texts, keptCopies } = await signIn(a);
+    expect(texts).toEqual(["first", "typed on B"]);
+    expect(keptCopies.map((copy) => copy.texts)).toEqual([["first", "typed before leaving"]]);
+  });
 });
 
 it.each(["zelvanti.enc", "metadata.json", "sync_state.json"])(

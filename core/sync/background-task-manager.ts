@@ -55,6 +55,10 @@ export interface BackgroundTaskRecord {
 const FINISH_LIMIT_MS = 30_000;
 /** More may be typed while the last edits are on their way. */
 const MOST_LAST_RUNS = 3;
+/** On a slow line, an image that lacks the last edits would use up the time for one that has them. */
+const OUTDATED_RUN_LIMIT_MS = 10_000;
+/** How long an application that ends waits for a backup that has outlasted the sign-out. */
+const LAST_TRANSFER_LIMIT_MS = 20_000;
 /** A document filed a moment ago still goes up, but the vault must have time to follow with its id. */
 const LAST_DOCUMENTS_MS = 10_000;
 const LOOK_FOR_USER_MS = 10_000;
@@ -80,6 +84,7 @@ export class BackgroundTaskManager {
   private stopWaitingForPrices = () => {};
   /** The backup or drive clean-up that is going on; there is never a second one beside it. */
   private activeSyncTaskId: string | null = null;
+  private activeRun: BackupRun | null = null;
   private whenIdle: (() => void)[] = [];
   private isSigningOut = false;
 
@@ -190,7 +195,10 @@ export class BackgroundTaskManager {
 
   private async sendTheRest(isOver: () => boolean): Promise<void> {
     const documentsUntil = platform().clock.now() + LAST_DOCUMENTS_MS;
-    await this.idle();
+    if (!(await within(OUTDATED_RUN_LIMIT_MS, this.idle()))) {
+      if (this.activeRun?.isOutdated()) this.activeRun.cutOff();
+      await this.idle();
+    }
     for (let run = 1; run <= MOST_LAST_RUNS; run++) {
       if (isOver() || !this.knowledge.isPrimaryBehind()) return;
       const drive = new EmailRepository().getMasterAccountEmail();
@@ -205,10 +213,12 @@ export class BackgroundTaskManager {
 
   /**
    * Right after app mode was reset (no wait in between), in place of a direct release: gives the
-   * edit lock back, or keeps it when edits are still unsent. Ends within 10 s and never rejects. The
-   * account is for whoever may have the vault closed.
+   * edit lock back, or keeps it when edits are still unsent. A backup that is still on its way gives
+   * it back when it gets there. Ends within 10 s and never rejects. The account is for whoever may
+   * have the vault closed.
    */
   async releaseLockAtSignOut(account?: DriveAccount): Promise<void> {
+    if (this.activeRun) return this.activeRun.leaveSession();
     if (this.isSyncInProgress() || this.knowledge.isPrimaryBehind()) {
       logger.warn(
         "BackgroundTaskManager: Changes are not in Google Drive yet; this device keeps the sync lock",
@@ -226,6 +236,11 @@ export class BackgroundTaskManager {
   /** After the quit clean-up: a claim that is still on its way gives the lock back by itself. */
   waitForLockClaim(): Promise<void> {
     return this.lock.claimEnded(RELEASE_LIMIT_MS);
+  }
+
+  /** The same for a backup that has outlasted the session. One that takes longer is made anew next time. */
+  async waitForLastBackup(): Promise<void> {
+    if (this.activeRun) await within(LAST_TRANSFER_LIMIT_MS, this.idle());
   }
 
   startMonitoringServices(): void {
@@ -330,7 +345,8 @@ export class BackgroundTaskManager {
   ): Promise<BackupSyncResult[]> {
     return this.whileBusy(taskPrefix, options, async (run) => {
       const results = await BackupSyncOrchestrator.getInstance().syncBackupToCloud(run, request);
-      if (!run.isOver()) await this.lock.revalidateOwnershipAfterSync();
+      if (run.isOver()) await run.giveLockBack();
+      else await this.lock.revalidateOwnershipAfterSync();
       return results;
     });
   }
@@ -342,6 +358,8 @@ export class BackgroundTaskManager {
     orchestrator.beginRecovery(drives);
     let results: BackupSyncResult[] = [];
     try {
+      // It would only bring the forgotten password's keys once more.
+      this.activeRun?.cutOff();
       await this.idle();
       results = await this.whileBusy(taskPrefix, {}, (run) =>
         orchestrator.syncBackupToCloudAfterPasswordReset(run, drives),
@@ -365,6 +383,7 @@ export class BackgroundTaskManager {
     const task = this.addTask(taskPrefix, "backup-sync");
     this.activeSyncTaskId = task.id;
     const run = new BackupRun(options);
+    this.activeRun = run;
     try {
       const results = await work(run);
       const hasSuccess = results.some(({ status }) => status !== "error");
@@ -378,6 +397,7 @@ export class BackgroundTaskManager {
       throw error;
     } finally {
       run.end();
+      this.activeRun = null;
       this.setFree();
       this.autoSyncOrchestrator?.runEnded(run.isOver() || run.documentTime.signal.aborted);
     }

@@ -2,13 +2,17 @@
  * One backup run's permission to write to Google Drive. A computer that lost the edit lock, or slept
  * through a take-over, must not overwrite what the new holder has sent.
  */
+import { logger } from "../app/log";
 import { platform } from "../platform/platform";
 import { SessionManager } from "../security/session";
 import { DatabaseService } from "../store/database";
+import { AppModeService } from "./app-mode";
 import { DocumentTime } from "./backup/document-time";
+import { CloudKnowledge } from "./cloud-knowledge";
 import { isFreshReading } from "./lock-file";
 import { LockWatch } from "./lock-watch";
 import { SyncLockService } from "./sync-lock";
+import { RELEASE_LIMIT_MS } from "./waiting";
 
 /** The run must stop at once and write nothing more. */
 export class BackupRunEnded extends Error {
@@ -24,10 +28,32 @@ export interface BackupRunOptions {
   documentsUntil?: number;
 }
 
+type Drive = { is_master_account: boolean };
+const PRIMARY: Drive = { is_master_account: true };
+
+/** The vault on its way to the primary drive, from its first request to its board. */
+export interface VaultOnItsWay {
+  /** The data version that it holds. */
+  version: number;
+  /** Reads whatever the rest of the way needs of the vault and the session. */
+  prepareRest(): void;
+}
+
+/** How things stood when the session ended before the run did. */
+interface Departure {
+  /** The vault that was open. */
+  database: string | null;
+  /** How often this computer had taken the lock anew. */
+  timesTaken: number;
+}
+
 export class BackupRun {
   /** What began in time is finished: a slow line leaves none to send it all again. */
   readonly evenIfTimedOut: boolean;
   readonly documentTime: DocumentTime;
+  vaultOnItsWay: VaultOnItsWay | null = null;
+  private departure: Departure | null = null;
+  private readonly cuts = { primary: new AbortController(), others: new AbortController() };
   private readonly lock = SyncLockService.getInstance();
   private readonly tenure = this.lock.tenure;
   private readonly watch = new LockWatch();
@@ -41,7 +67,14 @@ export class BackupRun {
 
   /** True once the session is over or the lock was lost, even if it was taken again since. */
   isOver(): boolean {
-    return this.tenure !== this.lock.tenure || !DatabaseService.getInstance().isOpen();
+    const isInForce = this.tenure === this.lock.tenure && DatabaseService.getInstance().isOpen();
+    return !isInForce || this.isCutOff;
+  }
+
+  /** The same for image, bundle and board of one drive: the primary one's may outlast the session. */
+  isOverFor({ is_master_account }: Drive): boolean {
+    if (!is_master_account || !this.departure) return this.isOver();
+    return this.isCutOff || this.hasLostLock(this.departure);
   }
 
   /**
@@ -49,14 +82,14 @@ export class BackupRun {
    * the run is over; with another error when the lock can't be read, which only stops the primary
    * account's drive.
    */
-  async beforeWrite(drive: { is_master_account: boolean }): Promise<void> {
-    if (!this.isOver() && !this.hasLookedLately()) {
+  async beforeWrite(drive: Drive): Promise<void> {
+    if (!this.isOverFor(drive) && !this.hasLookedLately()) {
       this.looking ??= this.look().finally(() => {
         this.looking = null;
       });
       await this.looking;
     }
-    if (this.isOver()) throw new BackupRunEnded();
+    if (this.isOverFor(drive)) throw new BackupRunEnded();
     if (drive.is_master_account && this.lastLook?.failure) throw this.lastLook.failure;
   }
 
@@ -66,7 +99,7 @@ export class BackupRun {
    */
   async confirm(): Promise<void> {
     await this.look();
-    if (this.isOver()) throw new BackupRunEnded();
+    if (this.isOverFor(PRIMARY)) throw new BackupRunEnded();
     if (this.lastLook?.failure) throw this.lastLook.failure;
   }
 
@@ -78,6 +111,80 @@ export class BackupRun {
   end(): void {
     this.documentTime.close();
     this.watch.close();
+  }
+
+  // --- when it is in the way, or the session ends first ------------------------------------------
+
+  /** Whoever sends an image stops with this: it can take minutes. */
+  transferTo({ is_master_account }: Drive): AbortSignal {
+    return (is_master_account ? this.cuts.primary : this.cuts.others).signal;
+  }
+
+  /** Does the vault that is on its way lack the last edits? */
+  isOutdated(): boolean {
+    const { vaultOnItsWay } = this;
+    if (!vaultOnItsWay) return false;
+    return vaultOnItsWay.version !== DatabaseService.getInstance().getCurrentVersion();
+  }
+
+  cutOff(): void {
+    this.cuts.primary.abort();
+    this.cuts.others.abort();
+  }
+
+  /**
+   * To be called right after a sign-out has reset app mode, while the vault is still open. A vault that
+   * is on its way with everything in it gets to the primary drive by itself; all else is cut off. It
+   * can outlast the next session as well.
+   */
+  leaveSession(): void {
+    const { lastSignOut, timesTaken } = this.lock;
+    if (!this.departure) {
+      if (this.tenure !== lastSignOut.tenure) return this.cutOff();
+      this.departure = { timesTaken, database: DatabaseService.getInstance().getFileIdentity() };
+      this.cuts.others.abort();
+      this.watch.leaveSession();
+    }
+    if (!this.canSendAlone(lastSignOut.dataVersion)) this.cutOff();
+  }
+
+  private canSendAlone(version: number | null): boolean {
+    if (this.vaultOnItsWay?.version !== version || !this.watch.drive) return false;
+    try {
+      this.vaultOnItsWay?.prepareRest();
+      return true;
+    } catch (error) {
+      logger.error("BackupRun: The vault can't be sent without the session", error);
+      return false;
+    }
+  }
+
+  /** Where this run was all that kept a signed-out computer from it. */
+  async giveLockBack(): Promise<void> {
+    const { departure, watch, lock } = this;
+    if (!departure || !watch.drive) return;
+    // Somebody may be signing in, or have signed out again meanwhile.
+    await lock.claimEnded(RELEASE_LIMIT_MS);
+    const isWanted = AppModeService.getInstance().getSnapshot().gates.syncLock !== undefined;
+    if (isWanted || this.hasLostLock(departure)) return;
+    const { dataVersion } = lock.lastSignOut;
+    if (dataVersion !== null && CloudKnowledge.getInstance().primaryHasVersion(dataVersion)) {
+      await lock.releaseOver(watch.drive);
+    } else {
+      logger.warn(
+        "BackupRun: Changes are not in Google Drive yet; this device keeps the sync lock",
+      );
+    }
+  }
+
+  /** Also when somebody else may have had it in between, or another vault lies in this one's place. */
+  private hasLostLock({ timesTaken, database }: Departure): boolean {
+    if (this.watch.isLost || timesTaken !== this.lock.timesTaken) return true;
+    return database !== DatabaseService.getInstance().getFileIdentity();
+  }
+
+  private get isCutOff(): boolean {
+    return this.cuts.primary.signal.aborted;
   }
 
   private hasLookedLately(): boolean {

@@ -8,7 +8,11 @@ import { SyncLockService } from "./sync-lock";
 
 export class LockWatch {
   private readonly service = SyncLockService.getInstance();
-  private drive: OpenDrive | null = null;
+  /** Open from the first look on. */
+  drive: OpenDrive | null = null;
+  /** The last look found the lock free or held elsewhere. */
+  isLost = false;
+  private isSignedOut = false;
 
   /** With `holdsLine` the connection stays open however long the next look takes to come. */
   constructor(private readonly holdsLine = false) {}
@@ -26,7 +30,9 @@ export class LockWatch {
       const identity = getSyncDeviceIdentity();
       if (!identity) throw new Error("Sync device identity unavailable");
       if (!file || !isHeldBy(file, identity)) {
-        if (tenure === this.service.tenure) this.service.reportLost(describeLock(file));
+        this.isLost = true;
+        const isNews = tenure === this.service.tenure && !this.isSignedOut;
+        if (isNews) this.service.reportLost(describeLock(file));
         return platform().clock.now();
       }
       if (isFreshReading(file.readAt)) return file.readAt;
@@ -38,6 +44,12 @@ export class LockWatch {
     const drive = await openDrive(primaryAccount("SyncLockService"));
     if (this.holdsLine) drive.clients.oAuth2Client.holdLine();
     return drive;
+  }
+
+  /** From now on no tenure ends with the lock. */
+  leaveSession(): void {
+    this.isSignedOut = true;
+    this.drive?.clients.leaveSession();
   }
 
   close(): void {

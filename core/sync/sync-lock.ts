@@ -68,6 +68,13 @@ interface Claim {
   leavesUnsentEdits: boolean;
 }
 
+/** What a sign-out has ended. */
+interface SignOut {
+  tenure: number;
+  /** Of the vault when it was last open at a sign-out. */
+  dataVersion: number | null;
+}
+
 const ACQUIRE_LIMIT_MS = 60_000;
 
 export const NO_IDENTITY = "Sync device identity unavailable";
@@ -79,8 +86,12 @@ export class SyncLockService {
   private readonly claims = new SharedWork<SyncLockAcquireResult>();
   private runningClaim: Claim | null = null;
   private claimCount = 0;
+  private takeCount = 0;
   private signOuts = 0;
   private losses = 0;
+  private signOut: SignOut = { tenure: -1, dataVersion: null };
+  /** A release that can't be called off any more. */
+  private lateRelease: Promise<unknown> | null = null;
 
   static getInstance(): SyncLockService {
     SyncLockService.instance ??= new SyncLockService();
@@ -101,6 +112,15 @@ export class SyncLockService {
   /** Tells one stretch of holding the lock from the next, for work that must not outlive it. */
   get tenure(): number {
     return this.losses;
+  }
+
+  get lastSignOut(): SignOut {
+    return this.signOut;
+  }
+
+  /** Raised when a claim doesn't find the lock with this computer, so somebody else may have had it. */
+  get timesTaken(): number {
+    return this.takeCount;
   }
 
   // --- taking ------------------------------------------------------------------------------------
@@ -134,6 +154,7 @@ export class SyncLockService {
     this.runningClaim = claim;
     this.claimCount++;
     try {
+      await this.lateRelease;
       if (this.isOld(claim)) return { outcome: "error", error: SIGNED_OUT };
       const account = resolveLockAccount({ email, provider });
       return await withDrive(account, (drive) => this.claimOver(drive, claim, force === true));
@@ -166,6 +187,7 @@ export class SyncLockService {
       }
 
       claim.tookIt = true;
+      this.takeCount++;
       const lock = buildHeldLock(identity);
       const beforeEachTry = () => {
         stopWhenOld();
@@ -258,13 +280,29 @@ export class SyncLockService {
 
   async release(account?: DriveAccount): Promise<SyncLockReleaseResult> {
     const { claimCount } = this;
+    return this.releasing(() =>
+      withDrive(resolveLockAccount(account ?? {}), (drive) => this.giveBack(drive, claimCount)),
+    );
+  }
+
+  /** For work that has outlasted its session, over a drive that was opened before. */
+  releaseOver(drive: OpenDrive): Promise<SyncLockReleaseResult> {
+    const { claimCount } = this;
+    return this.releasing(() => this.giveBack(drive, claimCount));
+  }
+
+  private giveBack(drive: OpenDrive, claimCount: number): Promise<void> {
+    const release = giveBack(drive, () => {
+      // A release that comes late must not take the lock from the next session.
+      if (claimCount !== this.claimCount) throw new Error("The lock was taken again");
+      this.lateRelease = release.catch(() => {});
+    });
+    return release;
+  }
+
+  private async releasing(release: () => Promise<void>): Promise<SyncLockReleaseResult> {
     try {
-      await withDrive(resolveLockAccount(account ?? {}), (drive) =>
-        giveBack(drive, () => {
-          // A release that comes late must not take the lock from the next session.
-          if (claimCount !== this.claimCount) throw new Error("The lock was taken again");
-        }),
-      );
+      await release();
       return { success: true };
     } catch (error) {
       logger.error("SyncLockService: release failed", error);
@@ -316,7 +354,12 @@ export class SyncLockService {
   /** Every sign-out resets app mode, and the database is still open then. */
   private appModeWasReset(): void {
     this.signOuts++;
-    this.losses++;
+    const database = DatabaseService.getInstance();
+    const { dataVersion } = this.signOut;
+    this.signOut = {
+      tenure: this.losses++,
+      dataVersion: database.isOpen() ? database.getCurrentVersion() : dataVersion,
+    };
     const leavesUnsentEdits = CloudKnowledge.getInstance().isPrimaryBehind();
     if (this.runningClaim) Object.assign(this.runningClaim, { leavesUnsentEdits });
   }

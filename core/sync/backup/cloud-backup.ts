@@ -2,7 +2,7 @@
  * Carries one backup run to the drives. All drives are served at once, each in a fixed order: the
  * image, its metadata bundle, the device board, the documents, and last the removed documents.
  */
-import { CLOUD_DATABASE_FILENAME, CLOUD_METADATA_FILENAME } from "../../../common/cloud-objects";
+import { CLOUD_METADATA_FILENAME } from "../../../common/cloud-objects";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
 import { isoNow } from "../../platform/now";
@@ -17,10 +17,11 @@ import { closeDrive, openDrive } from "../primary-drive";
 import {
   type BackupStatusFields,
   BackupStatusRepository,
+  type BackupStatusRow,
   BackupStatusService,
 } from "./backup-status";
 import { type DatabaseBackupResult, DatabaseBackupService } from "./database-backup";
-import { uploadSyncStateFile } from "./device-board";
+import { type BoardContent, readBoardContent, uploadSyncStateFile } from "./device-board";
 import { type DocumentSyncItem, DocumentSyncService } from "./document-sync";
 import {
   type DocumentStep,
@@ -30,6 +31,8 @@ import {
   uploadDocumentsToEmail,
 } from "./document-upload";
 import { sentenceOf } from "./failure-sentence";
+import { ImageUpload } from "./image-upload";
+import { type CloudMetadataBundle, withImage } from "./metadata-bundle";
 
 /** What one drive needs of a run. */
 export interface EmailUploadPlan {
@@ -136,6 +139,14 @@ function finishPostUpdateRefresh(results: EmailUploadResult[]): void {
   logger.warn("CloudBackupService: Drives still without this version's metadata", drives);
 }
 
+/** What the vault and the session have to say while one drive is written to. */
+interface PreparedRest {
+  row: BackupStatusRow | undefined;
+  /** It still names no image. */
+  bundle: CloudMetadataBundle;
+  board: BoardContent;
+}
+
 /** The work on one drive in one run. */
 class DriveUpload {
   private readonly status = BackupStatusService.getInstance();
@@ -145,6 +156,9 @@ class DriveUpload {
   private readonly result: EmailUploadResult;
   /** What the drive held before this run. */
   private vault: CloudVault | null = null;
+  /** There once the session has ended; until then everything is read when its turn comes. */
+  private prepared: PreparedRest | null = null;
+  private imageUpload: ImageUpload | null = null;
 
   constructor(
     private readonly plan: EmailUploadPlan,
@@ -202,8 +216,12 @@ class DriveUpload {
     try {
       // The documents can take minutes, and what was typed must not wait for them. Besides, the
       // bundle tells others who use this drive whose files these are.
-      await this.uploadImageAndMetadata(drive);
-      await this.uploadBoard(drive);
+      await this.uploadVault(drive);
+      // The rest needs the vault open: the session may have ended meanwhile.
+      if (this.prepared) {
+        this.result.success = true;
+        return;
+      }
       const documentError = await this.uploadDocuments(drive);
       await this.deleteRemovedDocuments(drive, removed);
       if (documentError) throw this.documentFailure(documentError);
@@ -287,10 +305,40 @@ class DriveUpload {
 
   // --- the image and its bundle ------------------------------------------------------------------
 
-  private async uploadImageAndMetadata(drive: RunDrive): Promise<void> {
+  private async uploadVault(drive: RunDrive): Promise<void> {
+    const { plan, image, options } = this;
+    const { run, afterPasswordReset } = options;
+    const owner = new EmailRepository().getMasterAccountEmail()?.email ?? plan.email;
+    if (plan.is_master_account && plan.needsSyncStateUpload && !afterPasswordReset) {
+      const prepareRest = () => this.prepareRest(drive, owner);
+      run.vaultOnItsWay = { version: image.version, prepareRest };
+    }
+    try {
+      await this.uploadImageAndMetadata(drive, owner);
+      await this.uploadBoard(drive);
+    } finally {
+      if (plan.is_master_account) run.vaultOnItsWay = null;
+    }
+  }
+
+  private prepareRest(drive: RunDrive, owner: string): void {
+    this.prepared ??= {
+      row: this.readRow(),
+      bundle: this.makeBundle("", owner),
+      board: readBoardContent(),
+    };
+    // The application may end before it is there.
+    this.imageUpload?.keepProgress();
+    drive.clients.leaveSession();
+  }
+
+  private readRow(): BackupStatusRow | undefined {
+    return this.prepared ? this.prepared.row : this.rows.getByEmailId(this.plan.id);
+  }
+
+  private async uploadImageAndMetadata(drive: RunDrive, owner: string): Promise<void> {
     const { plan } = this;
     if (!plan.needsDbUpload && !plan.needsMetadataUpload) return;
-    const owner = new EmailRepository().getMasterAccountEmail()?.email ?? plan.email;
     if (plan.needsDbUpload) {
       await this.step("db", async () => {
         this.vault = await findCloudVault(drive, owner);
@@ -309,14 +357,9 @@ class DriveUpload {
     await this.refuseOthersImage(named);
     const existing = this.knowledge.imageToOverwrite(drive.email, named);
     this.knowledge.imageIsBeingSent(sealOfFile(this.image.path));
-    const sent = await drive.storage.uploadBackup(
-      drive.email,
-      this.image.path,
-      existing,
-      CLOUD_DATABASE_FILENAME,
-      drive.clients,
-      drive.writing,
-    );
+    this.imageUpload = new ImageUpload(drive, this.image.path, existing);
+    const signal = this.options.run.transferTo(this.plan);
+    const sent = await this.imageUpload.send({ ...drive.writing, signal });
     if (!sent.success) throw new Error(sent.error || "Database upload failed");
     this.stopWhenOver();
     this.knowledge.imageSent(drive.email, sent.fileId);
@@ -327,7 +370,7 @@ class DriveUpload {
   private async refuseOthersImage(named: string | null): Promise<void> {
     const { run } = this.options;
     await run.beforeWrite(this.plan);
-    const own = this.rows.getByEmailId(this.plan.id)?.db_cloud_file_id;
+    const own = this.readRow()?.db_cloud_file_id;
     if (run.isLockUnknown && named && named !== own) {
       throw new Error("Couldn't check which device is editing");
     }
@@ -341,18 +384,10 @@ class DriveUpload {
     if (!imageFileId) {
       throw new Error("Database must be uploaded before metadata (missing DB fileId)");
     }
-    const { afterPasswordReset, run } = this.options;
-    const backups = DatabaseBackupService.getInstance();
-    const made = afterPasswordReset
-      ? await backups.createMetadataBundleInMemoryAfterPasswordReset(imageFileId, owner)
-      : await backups.createMetadataBundleInMemory(imageFileId, owner, run);
-    if (!made.success) {
-      throw new Error(made.error || "Failed to generate metadata bundle in memory");
-    }
+    const bundle = this.makeBundle(imageFileId, owner);
     // A bundle whose image is gone is overwritten too, and not left beside the new one.
-    const existing =
-      this.vault?.bundleFileId ?? this.rows.getByEmailId(this.plan.id)?.metadata_cloud_file_id;
-    const content = Buffer.from(JSON.stringify(made.bundle, null, 2), "utf8");
+    const existing = this.vault?.bundleFileId ?? this.readRow()?.metadata_cloud_file_id;
+    const content = Buffer.from(JSON.stringify(bundle, null, 2), "utf8");
     const name = CLOUD_METADATA_FILENAME;
     const { storage, email, clients, writing } = drive;
     const isReplaced = this.knowledge.replacesBundle(email);
@@ -364,6 +399,17 @@ class DriveUpload {
     this.knowledge.bundleSent(drive.email);
     if (isReplaced) await this.deleteReplacedImage(drive, imageFileId);
     return sent.fileId;
+  }
+
+  private makeBundle(imageFileId: string, owner: string): CloudMetadataBundle {
+    if (this.prepared) return withImage(this.prepared.bundle, imageFileId);
+    const { afterPasswordReset, run } = this.options;
+    const backups = DatabaseBackupService.getInstance();
+    const made = afterPasswordReset
+      ? backups.createMetadataBundleInMemoryAfterPasswordReset(imageFileId, owner)
+      : backups.createMetadataBundleInMemory(imageFileId, owner, run);
+    if (made.success) return made.bundle;
+    throw new Error(made.error || "Failed to generate metadata bundle in memory");
   }
 
   /** Each take-over would leave one behind, until the account is full. */
@@ -428,8 +474,11 @@ class DriveUpload {
   private async uploadBoard(drive: RunDrive): Promise<void> {
     if (!this.plan.needsSyncStateUpload) return;
     try {
-      const confirm = () => this.options.run.confirm();
-      const fileId = await uploadSyncStateFile(drive, this.image.version, drive.writing, confirm);
+      const fileId = await uploadSyncStateFile(drive, this.image.version, {
+        writing: drive.writing,
+        readContent: () => this.prepared?.board ?? readBoardContent(),
+        confirm: () => this.options.run.confirm(),
+      });
       this.stopWhenOver();
       this.record({ syncStateCloudFileId: fileId });
     } catch (error) {
@@ -441,7 +490,7 @@ class DriveUpload {
   // --- bookkeeping -------------------------------------------------------------------------------
 
   private stopWhenOver(): void {
-    if (this.options.run.isOver()) throw new BackupRunEnded();
+    if (this.options.run.isOverFor(this.plan)) throw new BackupRunEnded();
   }
 
   private lastSync(error: string | null): BackupStatusFields {

@@ -257,11 +257,11 @@ export class DatabaseBackupService {
 
   // --- the bundle --------------------------------------------------------------------------------
 
-  async createMetadataBundleInMemory(
+  createMetadataBundleInMemory(
     databaseFileId: string,
     createdBy: string,
     { evenIfTimedOut = false }: SessionOptions = {},
-  ): Promise<MetadataBundleResult> {
+  ): MetadataBundleResult {
     return this.withoutRaising(() => {
       const session = SessionManager.getInstance();
       if (!evenIfTimedOut && !session.isSessionActive()) throw new Error("User not authenticated");
@@ -277,10 +277,10 @@ export class DatabaseBackupService {
     });
   }
 
-  async createMetadataBundleInMemoryAfterPasswordReset(
+  createMetadataBundleInMemoryAfterPasswordReset(
     databaseFileId: string,
     createdBy: string,
-  ): Promise<MetadataBundleResult> {
+  ): MetadataBundleResult {
     return this.withoutRaising(() => {
       const keys = this.recoveryKeys();
       try {

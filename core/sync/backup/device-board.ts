@@ -10,36 +10,46 @@ import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "../google/device
 import type { WriteOptions } from "../google/drive-store";
 import { EmailRepository } from "../google/email-accounts";
 
-interface BoardContent {
+/** What the board tells of the vault itself. */
+export interface BoardContent {
   primaryAccount: string;
-  dbVersion: number;
   dbSchemaVersion: number;
 }
 
-/**
- * Answers the board's file id; every failure is thrown with its sentence. The data counts as sent only
- * with `confirm`.
- */
-export async function uploadSyncStateFile(
-  drive: OpenDrive,
-  imageVersion: number,
-  writing: WriteOptions,
-  confirm: () => Promise<void>,
-): Promise<string> {
-  const identity = getSyncDeviceIdentity();
-  if (!identity) throw new Error("Sync device identity unavailable");
+interface BoardOptions {
+  writing: WriteOptions;
+  /** Asked when the board is made. */
+  readContent: () => BoardContent;
+  /** The data counts as sent only with this. */
+  confirm: () => Promise<void>;
+}
+
+/** Needs the vault open. */
+export function readBoardContent(): BoardContent {
   const primaryAccount = new EmailRepository().getMasterAccountEmail()?.email.trim();
   if (!primaryAccount) throw new Error("Primary account email unavailable");
   const dbSchemaVersion = DatabaseService.getInstance().getDbSchemaVersion();
   if (dbSchemaVersion === null) throw new Error("Database schema version unavailable");
+  return { primaryAccount, dbSchemaVersion };
+}
+
+/** Answers the board's file id; every failure is thrown with its sentence. */
+export async function uploadSyncStateFile(
+  drive: OpenDrive,
+  dbVersion: number,
+  { writing, readContent, confirm }: BoardOptions,
+): Promise<string> {
+  const identity = getSyncDeviceIdentity();
+  if (!identity) throw new Error("Sync device identity unavailable");
 
   const knowledge = CloudKnowledge.getInstance();
   const found = await findBoard(drive);
   const onDrive = found?.board ?? null;
   const time = knowledge.timeOfNextBoard(onDrive, identity.deviceId);
+  const { primaryAccount, dbSchemaVersion } = readContent();
   const board = buildSyncState(knowledge.boardToContinue(onDrive), identity, time, {
     primaryAccount,
-    dbVersion: imageVersion,
+    dbVersion,
     dbSchemaVersion,
   });
   knowledge.boardIsBeingSent(board);
@@ -60,7 +70,7 @@ function buildSyncState(
   existing: SyncStateFile | null,
   { deviceId, deviceName, platform: system }: SyncDeviceIdentity,
   time: string,
-  content: BoardContent,
+  content: BoardContent & Pick<SyncStateFile, "dbVersion">,
 ): SyncStateFile {
   const devices = [...(existing?.devices ?? [])];
   const known = devices.findIndex((device) => device.deviceId === deviceId);

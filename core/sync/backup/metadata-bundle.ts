@@ -52,6 +52,15 @@ export function bundleChecksum(content: BundleContent): string {
   return EncryptionService.getInstance().computeSHA256String(text);
 }
 
+/** The same bundle for an image whose id is known only now. */
+export function withImage(
+  { checksum: _, dbSchemaVersion, ...content }: CloudMetadataBundle,
+  databaseFileId: string,
+): CloudMetadataBundle {
+  const named = { ...content, databaseFileId };
+  return { ...named, checksum: bundleChecksum(named), dbSchemaVersion };
+}
+
 const REQUIRED_TEXTS = [
   "checksum",
   "appVersion",

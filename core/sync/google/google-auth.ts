@@ -34,6 +34,8 @@ type TokenAnswer = Omit<OAuthTokenSet, "expiry_date"> & { expires_in?: number };
 export interface DriveClientBundle {
   oAuth2Client: GoogleAccountClient;
   driveClient: DriveClient;
+  /** The work goes on without the session, for as long as one access token lasts. */
+  leaveSession(): void;
   cleanup(): void;
 }
 
@@ -62,6 +64,7 @@ export class GmailAuthService {
     return {
       oAuth2Client,
       driveClient: new DriveClient(oAuth2Client),
+      leaveSession: () => void oAuth2Client.forgetRefreshToken(),
       cleanup: () => {
         oAuth2Client.credentials = null;
         oAuth2Client.hangUp();
@@ -139,6 +142,17 @@ export class GoogleAccountClient {
       this.renewal = null;
     });
     return this.renewal;
+  }
+
+  /** The last access token is a new one, unless Google can't be reached just now. */
+  async forgetRefreshToken(): Promise<void> {
+    try {
+      await this.renew();
+    } catch (error) {
+      logger.warn("GoogleAccountClient: The last access token is an old one", error);
+    } finally {
+      if (this.credentials) this.credentials = { ...this.credentials, refresh_token: undefined };
+    }
   }
 
   private async refresh(): Promise<void> {
