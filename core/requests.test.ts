@@ -6,6 +6,7 @@ import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, expectTypeOf, test } from "vitest";
 import { buildBridge } from "../common/bridge/desktop-bridge";
+import { eachOperation } from "../common/bridge/operations";
 import { EVENTS } from "../common/bridge/pushes";
 import type { PageTransport } from "../common/bridge/transport";
 import { decode, encode } from "../common/bridge/wire";
@@ -50,17 +51,19 @@ function openAllGates() {
   mode.reportGateStatus("schemaCompatible", { ...ready, state: "ready" });
 }
 
-test("offers 232 operations and 27 events as real properties", () => {
-  const { api, events } = connect(startFeatures());
-  const functionsIn = (group: object): number =>
-    Object.values(group).reduce(
-      (count, member) => count + (typeof member === "function" ? 1 : functionsIn(member)),
-      0,
+test("offers every operation and every event as a real property", () => {
+  const { api, events, logger, window } = connect(startFeatures());
+  const functionsIn = (group: object, path = ""): string[] =>
+    Object.entries(group).flatMap(([name, member]) =>
+      typeof member === "function" ? path + name : functionsIn(member, `${path}${name}.`),
     );
-  expect(functionsIn(api)).toBe(232);
-  expect(functionsIn(events)).toBe(27);
-  expect(Object.keys(api)).toHaveLength(30);
-  expect(Object.keys(EVENTS)).toHaveLength(5);
+  const operations: string[] = [];
+  eachOperation((name) => operations.push(name));
+  expect(functionsIn({ ...api, logger, window }).sort()).toEqual(operations.sort());
+  const pushes = Object.entries(EVENTS).flatMap(([group, members]) =>
+    Object.keys(members).map((name) => `${group}.${name}`),
+  );
+  expect(functionsIn(events)).toEqual(pushes);
 });
 
 test("answers before there is a vault", async () => {

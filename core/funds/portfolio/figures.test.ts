@@ -143,6 +143,11 @@ test.each<[string, number | null, Parameters<typeof folio>]>([
     [[["2023-01-01", "PURCHASE", 1000, 10]], { currentNav: 11, currentNavDate: "2024-01-01" }],
   ],
   [
+    "as much as was paid",
+    0,
+    [[["2023-01-01", "PURCHASE", 1000, 10]], { currentNav: 10, currentNavDate: "2024-01-01" }],
+  ],
+  [
     "bought and valued on one day",
     null,
     [[["2023-01-01", "PURCHASE", 1000, 10]], { currentNav: 11, currentNavDate: "2023-01-01" }],

@@ -1,0 +1,51 @@
+/** How a yearly return is told wherever holdings show their figures: one of exactly 0 isn't a missing one. */
+import { ThemeProvider } from "@mui/material/styles";
+import type { ReactElement } from "react";
+import { renderToStaticMarkup } from "react-dom/server";
+import { expect, test } from "vitest";
+import { PrivacyProvider } from "../../shell/privacy/privacy-provider";
+import { createAppTheme } from "../../shell/theme/theme";
+import { AllocationPanel } from "./allocation/allocation-panel";
+import { HoldingsMetrics } from "./metrics";
+
+const theme = createAppTheme("light");
+const { success, text } = theme.palette;
+
+const metrics = (xirr: number | null, isZeroXirrNeutral = false) => (
+  <HoldingsMetrics
+    figures={{ xirr, xirrMeta: null, dayChange: null }}
+    size="small"
+    isZeroXirrNeutral={isZeroXirrNeutral}
+  />
+);
+
+const panel = (xirr: number | null) => {
+  const names = { identifier: "1", name: "Asha Rao", amount: "₹1", dayChange: null };
+  const amounts = { value: 1, percentage: 100, percentChange: 5, investedValue: 1 };
+  const row = { ...names, ...amounts, absoluteReturn: 0, isXirrPartial: false, xirr };
+  return <AllocationPanel row={row} title="Asha Rao" color="#2563EB" />;
+};
+
+/** The text after the label "XIRR", and its colour. */
+function yearlyReturnIn(element: ReactElement) {
+  const page = renderToStaticMarkup(
+    <ThemeProvider theme={theme}>
+      <PrivacyProvider>{element}</PrivacyProvider>
+    </ThemeProvider>,
+  );
+  const [, after = ""] = page.split(/>XIRR:?</);
+  const [, look, value] = /class="[^"]*(css-[\w-]+)"[^>]*>([^<]+)</.exec(after) ?? [];
+  const [, rule = ""] = new RegExp(`\\.${look}\\{([^}]*)\\}`).exec(page) ?? [];
+  // The last one counts.
+  return [value, rule.match(/(?<![\w-])color:[^;]+/g)?.at(-1)?.slice("color:".length)];
+}
+
+test.each([
+  ["among the figures", metrics(0), "0.00%", success.dark],
+  ["among a folio's figures", metrics(0, true), "0.00%", text.primary],
+  ["beside a chart", panel(0), "0.00%", text.secondary],
+  ["missing, among the figures", metrics(null), "N/A", text.primary],
+  ["missing, beside a chart", panel(null), "N/A", text.secondary],
+])("%s", (_place, element, value, color) => {
+  expect(yearlyReturnIn(element)).toEqual([value, color]);
+});
