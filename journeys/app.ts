@@ -150,7 +150,8 @@ export class RunningApp {
 
   private async connect(port: number, limit: number): Promise<void> {
     // "Local" makes picked files real ones with a path, in place of copies.
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { isLocal: true });
+    const options = { isLocal: true, timeout: limit };
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, options);
     this.browser = browser;
     this.page = await this.waitFor(() => browser.contexts()[0]?.pages()[0], limit);
     this.page.setDefaultTimeout(LIMIT_MS);

@@ -1,10 +1,11 @@
 /** What a household owns besides money: from the first record to what it is worth, and whose it is. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { PropertyEntry, VehicleEntry } from "../common/records/assets";
 import type { FamilyProfile } from "../common/records/family";
 import { launch, type RunningApp } from "./app";
 import { onRecordPage } from "./record-pages";
+import { removeRecords } from "./records";
 
 let app: RunningApp;
 let page: Page;
@@ -17,6 +18,7 @@ beforeAll(async () => {
   const family = await app.call<FamilyProfile[]>("family.listProfiles");
   ravi = family.find(({ name }) => name === "Ravi Rao")?.id ?? 0;
 });
+beforeEach(() => removeRecords(app));
 afterAll(() => app?.close());
 
 const { dialog, button, text, textOf, fill, pick, more } = onRecordPage(() => page);
@@ -141,7 +143,21 @@ test("everything else is added in one place, with the keyboard alone", async () 
 
 const worth = "TOTAL VALUE ₹13.42 L From 3 assets Gold & Silver Vehicles Other assets";
 
+/** One of each kind. */
+async function addOtherAssets() {
+  const gold = { asset_type: "gold_jewellery", weight_grams: 10.5, current_value: 550000 };
+  for (const [kind, asset] of [
+    ["goldSilver.assets.createAsset", { display_name: "Wedding set", ...gold }],
+    ["vehicles.assets.createVehicle", { ...CAR, current_value: 650000 }],
+    ["misc.assets.createAsset", { display_name: "Painting", current_value: 142000 }],
+  ] as const)
+    await app.call(`otherAssets.${kind}`, asset, []);
+}
+
+const CAR = { display_name: "Honda City", vehicle_type: "car" };
+
 test("the overview never adds up without one of its lists", async () => {
+  await addOtherAssets();
   const refusal = await app.fail("otherAssets.vehicles.assets.listVehicles");
   await open("/assets/other/overview", "Other Assets");
   await refusal.met();
@@ -159,6 +175,8 @@ test("the overview never adds up without one of its lists", async () => {
 });
 
 test("a vehicle's name is taken once, and its type can be mended", async () => {
+  await addOtherAssets();
+  await open("/assets/other/vehicles", "Vehicles");
   await add("Two wheeler", "Add two wheeler");
   await fill({ "Display name": "Honda City", "Current value": "0" });
   await pick("Owners", "Asha Rao");
@@ -207,7 +225,8 @@ test("no word is too long for the page", async () => {
 });
 
 test("silver shows by its form and as silver", async () => {
-  await page.getByRole("tab", { name: "Gold & Silver" }).click();
+  await addOtherAssets();
+  await open("/assets/other/gold-silver", "Gold & Silver");
   await text("Jewellery · 10.50 g").waitFor();
   await add("Silver coins & bars", "Add silver coins & bars");
   await fill({ "Display name": "Coins", "Current value": "5000" });

@@ -15,34 +15,48 @@ beforeAll(async () => {
   const added = app.call("backup.addDrive", { provider: "gmail" });
   await app.consent({ email: RELATIVE });
   expect(await added).toMatchObject({ status: "success" });
+  await failure().waitFor();
+  await page.keyboard.press("Escape");
+  await failure().waitFor({ state: "detached" });
 });
 afterAll(() => app?.close());
+
+const failure = () => page.getByRole("dialog", { name: /not synced to every Drive/ });
+const sharing = () => page.getByRole("dialog", { name: "Family Sharing" });
+const openSharing = () => page.getByRole("button", { name: /^Sync failed/ }).click();
 
 const focused = () =>
   page.evaluate("document.activeElement.ariaLabel ?? document.activeElement.textContent");
 
 test("who tries a failed drive again in vain can press the same button once more", async () => {
-  const failure = page.getByRole("dialog", { name: /not synced to every Drive/ });
-  await failure.getByRole("button", { name: "Try again" }).focus();
+  await app.call("backup.triggerSync", undefined, true);
+  await failure().getByRole("button", { name: "Try again" }).focus();
   const { google } = app.world;
   const hold = google.hold({ email: RELATIVE }, "before");
   await page.keyboard.press("Enter");
-  await failure.getByText("Syncing…").waitFor();
+  await failure().getByText("Syncing…").waitFor();
   google.letGo(hold);
   await expect.poll(focused).toBe("Try again");
   await page.keyboard.press("Escape");
-  await failure.waitFor({ state: "detached" });
+  await failure().waitFor({ state: "detached" });
 });
 
 test("a drive without any backup doesn't pass for one that was synced just now", async () => {
-  await page.getByRole("button", { name: /^Sync failed/ }).click();
-  const sharing = page.getByRole("dialog", { name: "Family Sharing" });
-  await sharing.getByText(/^Sync failed: /).waitFor();
-  await sharing.getByText("Last synced: Never").waitFor();
-  await sharing.getByText("Last synced: less than a minute ago").waitFor();
+  await openSharing();
+  await sharing()
+    .getByText(/^Sync failed: /)
+    .waitFor();
+  await sharing().getByText("Last synced: Never").waitFor();
+  // However long ago that is by now.
+  await sharing()
+    .getByText(/^Last synced: .* ago$/)
+    .waitFor();
+  await page.keyboard.press("Escape");
+  await sharing().waitFor({ state: "detached" });
 });
 
 test("after a drive's removal the keyboard goes on with the next one", async () => {
+  await openSharing();
   app.world.google.calm();
   await page.getByRole("button", { name: `More actions for ${RELATIVE}` }).focus();
   for (const key of ["Enter", "End", "Enter"]) await page.keyboard.press(key);

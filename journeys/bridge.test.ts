@@ -13,6 +13,7 @@ import type { AppModeSnapshot } from "../common/records/app-mode";
 import { RequestRegistry } from "../core/app/requests";
 import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
 import { launch, type RunningApp } from "./app";
+import { closeLastWindow } from "./browser-process";
 
 const REFUSED = { blocked: true, success: false, error: "", message: "", status: "blocked" };
 
@@ -38,48 +39,70 @@ test("the page finds every operation and event and can replace none", async () =
   expect(found).toEqual([inApi.length, events.length, true]);
 });
 
-// In this order: some of them change what later ones answer.
-test.each<[operation: string, args: unknown[], answer: unknown]>([
-  ["onboarding.checkStatus", [], false],
-  ["onboarding.getStep", [], "password"],
-  ["onboarding.getPath", [], null],
-  ["onboarding.setPath", [], { success: false, error: "Invalid onboarding path" }],
-  ["onboarding.setPath", [null], { success: true }],
-  ["onboarding.setPath", ["new"], { success: true }],
-  ["onboarding.getPath", [], "new"],
-  ["onboarding.emailSignIn", [""], { success: false, error: "Provider is required" }],
-  ["tours.isCompleted", ["net-worth"], false],
-  ["tours.markCompleted", [""], false],
-  ["tours.markCompleted", ["net-worth"], true],
-  ["tours.isCompleted", ["net-worth"], true],
-  ["security.verifyPassword", ["a guess"], false],
-  ["security.isBiometricAvailable", [], true],
-  ["security.getBiometricType", [], "windowshello"],
-  ["security.checkAuth", [], false],
-  ["security.updateActivity", [], true],
-  ["security.checkTimeout", [], false],
-  ["security.getTimeout", [], 600],
-  ["security.setTimeout", [3601], false],
-  ["security.setTimeout", [3600], true],
-  ["security.getTimeout", [], 3600],
-  ["security.logout", ["manual"], true],
-  ["email.getOAuthTimeout", [], { timeoutSeconds: 120 }],
-  ["email.cancelOAuthFlow", [{ provider: "gmail", cancellationId: "x" }], { success: false }],
-  ["account.getProfile", [], null],
+type Answered = [operation: string, args: unknown[], answer: unknown];
+
+// Each in this order: some operations change what later ones answer.
+test.each<[service: string, ...answers: Answered[]]>([
   [
-    "appMode.getSnapshot",
-    [],
-    { mode: "read_only", gates: {}, primaryBlockingGate: "syncLock" } satisfies AppModeSnapshot,
+    "onboarding",
+    ["checkStatus", [], false],
+    ["getStep", [], "password"],
+    ["getPath", [], null],
+    ["setPath", [], { success: false, error: "Invalid onboarding path" }],
+    ["setPath", [null], { success: true }],
+    ["setPath", ["new"], { success: true }],
+    ["getPath", [], "new"],
+    ["emailSignIn", [""], { success: false, error: "Provider is required" }],
   ],
-  ["background.getNotifications", [], []],
-  ["background.markNotificationRead", ["no such id"], { success: true }],
-  ["background.clearNotifications", [], { success: true }],
-  ["app.getVersion", [], "1.0.0"],
-  ["app.getDbSchemaVersion", [], null],
-  ["analytics.track", ["bridge_tried", { by: "a journey" }], undefined],
-  ["window.isFullScreen", [], false],
-])("without a vault, %s %j answers %j", async (operation, args, answer) => {
-  expect(await app.call(operation, ...args)).toStrictEqual(answer);
+  [
+    "tours",
+    ["isCompleted", ["net-worth"], false],
+    ["markCompleted", [""], false],
+    ["markCompleted", ["net-worth"], true],
+    ["isCompleted", ["net-worth"], true],
+  ],
+  [
+    "security",
+    ["verifyPassword", ["a guess"], false],
+    ["isBiometricAvailable", [], true],
+    ["getBiometricType", [], "windowshello"],
+    ["checkAuth", [], false],
+    ["updateActivity", [], true],
+    ["checkTimeout", [], false],
+    ["getTimeout", [], 600],
+    ["setTimeout", [3601], false],
+    ["setTimeout", [3600], true],
+    ["getTimeout", [], 3600],
+    ["logout", ["manual"], true],
+  ],
+  [
+    "email",
+    ["getOAuthTimeout", [], { timeoutSeconds: 120 }],
+    ["cancelOAuthFlow", [{ provider: "gmail", cancellationId: "x" }], { success: false }],
+  ],
+  ["account", ["getProfile", [], null]],
+  [
+    "appMode",
+    [
+      "getSnapshot",
+      [],
+      { mode: "read_only", gates: {}, primaryBlockingGate: "syncLock" } satisfies AppModeSnapshot,
+    ],
+  ],
+  [
+    "background",
+    ["getNotifications", [], []],
+    ["markNotificationRead", ["no such id"], { success: true }],
+    ["clearNotifications", [], { success: true }],
+  ],
+  ["app", ["getVersion", [], "1.0.0"], ["getDbSchemaVersion", [], null]],
+  ["analytics", ["track", ["bridge_tried", { by: "a journey" }], undefined]],
+  ["window", ["isFullScreen", [], false]],
+])("without a vault, %s answers a page", async (service, ...answers) => {
+  for (const [operation, args, answer] of answers) {
+    const given = await app.call(`${service}.${operation}`, ...args);
+    expect(given, `${operation} ${JSON.stringify(args)}`).toStrictEqual(answer);
+  }
 });
 
 /** Every file of the vault with its content. */
@@ -95,6 +118,7 @@ function vaultFiles(): Record<string, string> {
 }
 
 test("every change is refused until all gates are open", async () => {
+  await app.call("onboarding.setPath", "new");
   expect(await app.call("onboarding.setupPassword", "a long enough password")).toBe(true);
   const changes: string[] = [];
   eachOperation((name, { kind }) => {
@@ -189,7 +213,7 @@ test("absent, null, an empty list, a date and bytes arrive as they left, both wa
   });
   await window.load(`${PAGES_ORIGIN}/index.html`);
   expect(await arrived).toStrictEqual({ back: values, isSame: values.map(() => true) });
-  await window.close();
+  await closeLastWindow(window, folder);
   vi.unstubAllEnvs();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });

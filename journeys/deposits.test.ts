@@ -1,9 +1,10 @@
 /** Bank accounts and deposits: from the first one to what they are worth, and what happens when something fails. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { FixedDepositEntry } from "../common/records/deposits";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { FixedDepositEntry, SavingsAccountEntry } from "../common/records/deposits";
 import { launch, type RunningApp } from "./app";
 import { onRecordPage } from "./record-pages";
+import { removeRecords } from "./records";
 
 let app: RunningApp;
 let page: Page;
@@ -12,8 +13,8 @@ beforeAll(async () => {
   app = await launch({ vault: "new", today: "2025-06-15" });
   page = app.page;
   for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
-  await open();
 });
+beforeEach(() => removeRecords(app));
 afterAll(() => app?.close());
 
 const { button, text, textOf, fill, choose, pick, more } = onRecordPage(() => page);
@@ -29,7 +30,41 @@ async function add(kind: string) {
   await page.getByRole("dialog", { name: `Add ${kind.toLowerCase()}` }).waitFor();
 }
 
+/** With one record of each kind, of which the first two belong together. */
+async function openWithRecords() {
+  const of = (role: string) => [{ profile_id: 2, role, display_order: 0 }];
+  const { account } = await app.call<SavingsAccountEntry>(
+    "deposits.savings.createAccount",
+    { display_name: "Salary", current_balance: 250000.5 },
+    of("holder"),
+  );
+  const house = {
+    display_name: "House",
+    savings_account_id: account.id,
+    principal_amount: 100000,
+    interest_rate: 7,
+    interest_payout: "maturity",
+    investment_date: "2024-01-01",
+    maturity_date: "2026-01-01",
+    maturity_amount: 114888,
+    maturity_amount_source: "calculated",
+  };
+  const holiday = {
+    display_name: "Holiday",
+    institution_name: "Post office",
+    monthly_installment: 5000,
+    interest_rate: 6.5,
+    start_date: "2025-01-10",
+    maturity_date: "2026-01-10",
+  };
+  await app.call("deposits.fixedDeposits.createDeposit", house, []);
+  await app.call("deposits.recurringDeposits.createDeposit", holiday, of("investor"));
+  await open();
+  for (const name of ["Salary", "House", "Holiday"]) await button(name).waitFor();
+}
+
 test("records add up to what the family has", async () => {
+  await open();
   await text("No bank accounts or deposits yet").waitFor();
   await add("Bank account");
   await fill({ "Display name": "Salary", "Current balance": "2,50,000.50" });
@@ -92,6 +127,7 @@ test("records add up to what the family has", async () => {
 });
 
 test("a calculated amount follows what is changed", async () => {
+  await openWithRecords();
   await more("House", "Edit");
   await choose("Interest payout", "Monthly payout");
   await expect.poll(() => page.getByLabel("Maturity amount").inputValue()).toBe("100000");
@@ -102,6 +138,7 @@ test("a calculated amount follows what is changed", async () => {
 });
 
 test("a bank account stays while a deposit needs it, and the question too", async () => {
+  await openWithRecords();
   await more("Salary", "Delete");
   await button("Delete").click();
   await text(
@@ -120,16 +157,17 @@ test("a bank account stays while a deposit needs it, and the question too", asyn
 });
 
 test("a double click is one click, wherever the second one falls", async () => {
-  // The last menu catches what is clicked for as long as it fades.
-  await expect.poll(() => page.locator(".MuiModal-root").count()).toBe(0);
+  await openWithRecords();
   const card = page.locator("[id^=record-]").filter({ has: button("House") });
-  const { x, y } = (await card.boundingBox())!;
   const secondClick = async () => {
     await page.mouse.down({ clickCount: 2 });
     await page.mouse.up({ clickCount: 2 });
   };
+  // Once it has come to rest.
+  await card.hover();
+  const { x, y } = (await card.boundingBox())!;
   // Beside the dialog that the first one opens, which a click there would close.
-  await page.mouse.click(x + 5, y + 5);
+  await card.click({ position: { x: 5, y: 5 } });
   await page.getByRole("dialog", { name: "House" }).waitFor();
   await secondClick();
   await button("Edit").click();
@@ -151,7 +189,7 @@ test.each([
     gone,
     [],
   );
-  await open();
+  await openWithRecords();
   await button("Gone").waitFor();
   await app.call("deposits.fixedDeposits.deleteDeposit", deposit.id);
   await ask();
@@ -162,6 +200,7 @@ test.each([
 });
 
 test("no amount is left in privacy mode", async () => {
+  await openWithRecords();
   await page.getByRole("button", { name: /hide/i }).first().click();
   const amounts = () =>
     page.locator("main").evaluate((main) => main.innerHTML.match(/₹[\d.,]+[^<"]*/g) ?? []);
@@ -176,6 +215,7 @@ test("no amount is left in privacy mode", async () => {
 });
 
 test("a list that can't be read never makes a wrong sum", async () => {
+  await openWithRecords();
   const sums = async () => [
     await textOf("Bank balance"),
     await textOf("Deposits"),
@@ -205,8 +245,7 @@ test("a list that can't be read never makes a wrong sum", async () => {
 });
 
 test("an answer that comes too late changes nothing", async () => {
-  await open();
-  await button("Holiday").waitFor();
+  await openWithRecords();
   const late = await app.delay("deposits.recurringDeposits.listDeposits", { times: 1 });
   await more("House", "Edit");
   await fill({ "Display name": "Home" });

@@ -93,7 +93,7 @@ test("an installed build listens to no test and goes by the true time", async ()
     const log = join(folder, "logs", "zelvanti-main.jsonl");
     const read = () => (existsSync(log) ? readFileSync(log, "utf8") : "");
     // A development start listens in the same moment.
-    await expect.poll(read, { timeout: 60_000 }).toContain("App startup");
+    await expect.poll(read).toContain("App startup");
     core.kill("SIGINT");
     expect(await ended).toBe(0);
     expect(heard).toEqual([]);

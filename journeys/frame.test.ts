@@ -115,17 +115,23 @@ test("the first page loads less than 300 kB of compressed script", async () => {
 });
 
 test("nobody there for 10 seconds ends the session, a moving mouse or any key begins the count anew", async () => {
-  await page.getByRole("button", { name: "Insurance" }).click();
-  await app.call("security.setTimeout", 10);
-  const signedOut = signingOut();
-  await page.waitForTimeout(3000);
-  await page.mouse.move(300, 300);
-  await page.waitForTimeout(3000);
-  const lastSeenAt = Date.now();
-  await page.keyboard.press("Backspace");
-  expect((await signedOut) - lastSeenAt).toBeGreaterThanOrEqual(10_000);
-  await app.call("security.setTimeout", 600);
-  await app.signIn();
+  for (let isQuick = false; !isQuick; ) {
+    await page.getByRole("button", { name: "Insurance" }).click();
+    await app.call("security.setTimeout", 10);
+    const signedOut = signingOut();
+    const begunAt = Date.now();
+    await page.waitForTimeout(3000);
+    await page.mouse.move(300, 300);
+    await page.waitForTimeout(3000);
+    const lastSeenAt = Date.now();
+    await page.keyboard.press("Backspace");
+    // A busy machine may pause for so long by itself; then this shows nothing.
+    isQuick = Date.now() - begunAt < 10_000;
+    const quietFor = (await signedOut) - lastSeenAt;
+    if (isQuick) expect(quietFor).toBeGreaterThanOrEqual(10_000);
+    await app.call("security.setTimeout", 600);
+    await app.signIn();
+  }
 });
 
 test("who opens a laptop that slept too long can't bring the session back by moving the mouse", async () => {

@@ -200,6 +200,7 @@ test("privacy mode leaves no amount but those of the axes", async () => {
       for (const axis of copy.querySelectorAll("svg[aria-hidden]")) axis.remove();
       return copy.innerHTML.match(/₹\d[^<"]*/g) ?? [];
     });
+  await app.open(`${ANALYTICS}/overview`);
   await page.getByRole("button", { name: /hide/i }).first().click();
   for (const name of ["Overview", "Recent Transactions", "Investment History"]) {
     await button(name).click();

@@ -46,6 +46,7 @@ test("neither a slow nor a failed load reads as an empty vault", async () => {
 });
 
 test("the figures are those of the selection, or none", async () => {
+  await open();
   await text("₹2.99 Cr").waitFor();
   await app.fail("mutualFunds.getPortfolioSummary", { times: 1 });
   await button("Family Accounts (5/5)").click();
@@ -67,6 +68,7 @@ test("the figures are those of the selection, or none", async () => {
 });
 
 test("a late answer doesn't take the place of a newer one", async () => {
+  await open();
   const categories = await app.delay("mutualFunds.getDetailedView", { times: 1 });
   await button("view by category").click();
   await categories.met();

@@ -85,7 +85,7 @@ test("a sign-in that isn't finished is explained, and nothing is kept", async ()
   expect(keptTokens()).toBe(0);
 });
 
-test("accounts are connected, and reconnected only as themselves", async () => {
+async function connect() {
   expect(await signIn("onboarding.emailSignIn", attempt, continueAs("Asha"))).toEqual({
     answer: { success: true, email: ASHA },
     heading: "Authentication successful.",
@@ -95,7 +95,10 @@ test("accounts are connected, and reconnected only as themselves", async () => {
   await app.call("appMode.ensureReady");
   const { answer } = await signIn("backup.addDrive", attempt, continueAs("Rohan"));
   expect(answer).toMatchObject({ status: "success", email: ROHAN });
+}
 
+test("accounts are connected, and reconnected only as themselves", async () => {
+  await connect();
   const { emails } = await app.call<SyncStatus>("backup.getSyncStatus");
   const rohan = emails.find(({ email }) => email === ROHAN);
   const asAsha = await signIn("backup.reconnectEmail", rohan?.emailId, continueAs("Asha"));
@@ -105,6 +108,7 @@ test("accounts are connected, and reconnected only as themselves", async () => {
 });
 
 test("no token, code or verifier is readable in any file or in what was printed", async () => {
+  if (keptTokens() === 0) await connect();
   await app.quit();
   const { google, dataService } = app.world;
   const clientSecret = app.settings.GOOGLE_OAUTH_CLIENT_SECRET ?? "";

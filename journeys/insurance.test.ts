@@ -1,10 +1,11 @@
 /** Insurance policies: from the first one to what the family is insured for, and what is due next. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { VehicleEntry } from "../common/records/assets";
 import type { PolicyEntry } from "../common/records/insurance";
 import { launch, type RunningApp } from "./app";
 import { onRecordPage } from "./record-pages";
+import { removeRecords } from "./records";
 
 let app: RunningApp;
 let page: Page;
@@ -13,8 +14,8 @@ beforeAll(async () => {
   app = await launch({ vault: "new", today: "2025-04-10" });
   page = app.page;
   for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
-  await open();
 });
+beforeEach(() => removeRecords(app));
 afterAll(() => app?.close());
 
 const { dialog, button, text, textOf, cardOf, fill, choose, pick } = onRecordPage(() => page);
@@ -35,7 +36,30 @@ async function add(kind: string) {
 
 const save = () => button("Save policy").click();
 
+const INSURED = [{ profile_id: 1, role: "insured", display_order: 0 }];
+
+async function addVehicle(display_name: string) {
+  const car = { display_name, vehicle_type: "car", current_value: 650000 };
+  const create = "otherAssets.vehicles.assets.createVehicle";
+  const { vehicle } = await app.call<VehicleEntry>(create, car, []);
+  return [{ vehicle_id: vehicle.id, display_order: 0 }];
+}
+
+/** One of each kind; only the first premium is near. */
+async function addPolicies() {
+  for (const [kind, links, policy] of [
+    ["life", INSURED, ["Term plan", 5000000, "monthly", "2025-01-31"]],
+    ["health", INSURED, ["Floater", 1000000, "half_yearly", "2024-08-31"]],
+    ["vehicle", await addVehicle("Honda City"), ["Car cover", 850000, "quarterly", "2024-11-30"]],
+  ] as const) {
+    const [display_name, sum_assured, premium_frequency, premium_due_date] = policy;
+    const record = { display_name, sum_assured, premium_frequency, premium_due_date };
+    await app.call(`insurance.${kind}.createPolicy`, record, links);
+  }
+}
+
 test("policies add up to what the family is insured for", async () => {
+  await open();
   await text("No insurance policies yet").waitFor();
   await add("Life");
   await save();
@@ -70,16 +94,7 @@ test("policies add up to what the family is insured for", async () => {
   await save();
   await text("Health insurance policy added.").waitFor();
 
-  await app.call(
-    "otherAssets.vehicles.assets.createVehicle",
-    {
-      display_name: "Honda City",
-      vehicle_type: "car",
-      registration_number: "KA01AB1234",
-      current_value: 650000,
-    },
-    [],
-  );
+  await addVehicle("Honda City");
   await add("Vehicle");
   await fill({ "Display name": "Car cover", IDV: "8.5 lakh", "Premium amount": "5000" });
   await fill({ "Premium due date": "30/11/2024" });
@@ -111,6 +126,8 @@ test("policies add up to what the family is insured for", async () => {
 });
 
 test("only a life policy shows the due date that was typed", async () => {
+  await addPolicies();
+  await open();
   for (const [name, date] of [
     ["Term plan", "31 Jan 2025"],
     ["Floater", "28 Aug 2025"],
@@ -124,11 +141,10 @@ test("only a life policy shows the due date that was typed", async () => {
 });
 
 test("an older policy's own words survive an edit", async () => {
-  const insured = [{ profile_id: 1, role: "insured", display_order: 0 }];
   const old = { display_name: "Old plan", premium_frequency: "Half-Yearly" };
-  await app.call("insurance.life.createPolicy", old, insured);
+  await app.call("insurance.life.createPolicy", old, INSURED);
   const odd = { display_name: "Odd cover", premium_frequency: "weekly", policy_type: "zero_dep" };
-  await app.call("insurance.vehicle.createPolicy", odd, [{ vehicle_id: 1, display_order: 0 }]);
+  await app.call("insurance.vehicle.createPolicy", odd, await addVehicle("Honda City"));
   await open();
   for (const [name, shown] of [
     ["Old plan", "Half-yearly"],
@@ -152,9 +168,8 @@ test("an older policy's own words survive an edit", async () => {
 });
 
 test("a premium that is paid once leaves no due date behind", async () => {
-  const insured = [{ profile_id: 1, role: "insured", display_order: 0 }];
   const paid = { display_name: "Paid up", premium_due_date: "2025-12-31" };
-  const { policy } = await app.call<PolicyEntry>("insurance.life.createPolicy", paid, insured);
+  const { policy } = await app.call<PolicyEntry>("insurance.life.createPolicy", paid, INSURED);
   await open();
   await button("Paid up").click();
   await dialog().getByRole("button", { name: "Edit" }).click();
@@ -167,21 +182,18 @@ test("a premium that is paid once leaves no due date behind", async () => {
 });
 
 test("a covered car with a long name leaves the card as it is", async () => {
-  const car = { display_name: "Limousine".repeat(20), vehicle_type: "car", current_value: 1 };
-  const { vehicle } = await app.call<VehicleEntry>(
-    "otherAssets.vehicles.assets.createVehicle",
-    car,
-    [],
-  );
-  const links = [{ vehicle_id: vehicle.id, display_order: 0 }];
+  const name = "Limousine".repeat(20);
+  const links = await addVehicle(name);
   await app.call("insurance.vehicle.createPolicy", { display_name: "Long car" }, links);
   await open();
   const covered = cardOf("Long car");
-  await covered.getByText(car.display_name).waitFor();
+  await covered.getByText(name).waitFor();
   expect(await covered.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0);
 });
 
 test("what was typed isn't lost on the way to a new vehicle", async () => {
+  await addVehicle("Honda City");
+  await open();
   await add("Vehicle");
   await pick("Vehicles covered", "Add vehicle");
   await page.getByRole("heading", { name: "Vehicles", exact: true }).waitFor();
@@ -200,6 +212,7 @@ test("what was typed isn't lost on the way to a new vehicle", async () => {
 });
 
 test("a list that can't be read hides neither the other policies nor itself", async () => {
+  await addPolicies();
   const answer = { success: false, error: "No life policies today." };
   const policies = await app.fail("insurance.life.listPolicies", { answer });
   const vehicles = await app.fail("otherAssets.vehicles.assets.listVehicles", {
@@ -225,6 +238,7 @@ test("a list that can't be read hides neither the other policies nor itself", as
 });
 
 test("a sign-in tells which premiums are near, and leads to them", async () => {
+  await addPolicies();
   await app.restart();
   await app.signIn();
   page = app.page;

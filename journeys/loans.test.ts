@@ -1,10 +1,11 @@
 /** What a household owes: what must be paid next, what a loan is secured by, and whose it is. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { VehicleEntry } from "../common/records/assets";
 import type { LoanEntry } from "../common/records/loans";
 import { launch, type RunningApp } from "./app";
 import { onRecordPage, wordsOf } from "./record-pages";
+import { removeRecords } from "./records";
 
 let app: RunningApp;
 let page: Page;
@@ -14,6 +15,9 @@ beforeAll(async () => {
   app = await launch({ vault: "new", today: "2025-04-10" });
   page = app.page;
   for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
+});
+beforeEach(async () => {
+  await removeRecords(app);
   const { vehicle } = await app.call<VehicleEntry>(
     "otherAssets.vehicles.assets.createVehicle",
     {
@@ -25,7 +29,6 @@ beforeAll(async () => {
     [],
   );
   car = vehicle.id;
-  await open();
 });
 afterAll(() => app?.close());
 
@@ -52,7 +55,22 @@ async function save(said: string) {
   await dialog().waitFor({ state: "detached" });
 }
 
+/** One of each kind: the car is financed, the wedding paid for. */
+async function addLoans() {
+  const borrowers = [{ profile_id: 2, role: "borrower", display_order: 0 }];
+  for (const [display_name, loan_type, current_outstanding, emi_due_date, loan_end_date] of [
+    ["Flat", "home_loan", 4200000, "2025-01-31", null],
+    ["Car", "vehicle_loan", 480000, "2025-04-17", null],
+    ["Wedding", "personal_loan", 250000, "2025-04-05", "2025-04-09"],
+  ] as const) {
+    const loan = { display_name, loan_type, current_outstanding, emi_due_date, loan_end_date };
+    const vehicles = display_name === "Car" ? [{ vehicle_id: car, display_order: 0 }] : [];
+    await app.call("liabilities.loans.createLoan", loan, borrowers, vehicles, []);
+  }
+}
+
 test("loans add up to what is owed and must be paid", async () => {
+  await open();
   await text("No loans yet").waitFor();
   await button("Add home loan").click();
   await fill({ "Display name": "Flat", "Current outstanding": "42 lakh" });
@@ -108,6 +126,7 @@ test("loans add up to what is owed and must be paid", async () => {
 });
 
 test("a loan of another kind stands among the other loans, and keeps its word", async () => {
+  await addLoans();
   for (const [display_name, loan_type] of [
     ["Gold", "gold_loan"],
     ["Friend", null],
@@ -139,6 +158,7 @@ test("a loan of another kind stands among the other loans, and keeps its word", 
 });
 
 test("vehicles that can't be read don't look like none", async () => {
+  await addLoans();
   const answer = { success: false, error: "No vehicles today." };
   const failure = await app.fail("otherAssets.vehicles.assets.listVehicles", { answer });
   await open();
@@ -161,6 +181,7 @@ test("vehicles that can't be read don't look like none", async () => {
 });
 
 test("loans that can't be read are no debts of nothing", async () => {
+  await addLoans();
   const failure = await app.fail("liabilities.loans.listLoans", {
     answer: { success: false, error: "" },
   });
@@ -176,6 +197,7 @@ test("loans that can't be read are no debts of nothing", async () => {
 });
 
 test("a car stays while it is financed and insured", async () => {
+  await addLoans();
   await app.call("insurance.vehicle.createPolicy", { display_name: "Car cover" }, [
     { vehicle_id: car, display_order: 0 },
   ]);
@@ -187,6 +209,7 @@ test("a car stays while it is financed and insured", async () => {
 });
 
 test("a sign-in tells which instalments are near, and leads to them", async () => {
+  await addLoans();
   await app.restart();
   await app.signIn();
   page = app.page;

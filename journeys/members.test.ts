@@ -1,6 +1,6 @@
 /** The family: who belongs to it, with the documents and contacts that somebody may need in a hurry. */
 import type { Locator, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { FamilyProfile } from "../common/records/family";
 import { launch, type RunningApp } from "./app";
 
@@ -11,12 +11,26 @@ beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
 });
+beforeEach(async () => {
+  for (const { id } of await app.call<FamilyProfile[]>("family.listProfiles"))
+    await app.call("family.deleteProfile", id);
+});
 afterAll(() => app?.close());
 
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 const text = (words: string) => page.getByText(words, { exact: true });
 const dialog = () => page.getByRole("dialog");
 const tile = (name: string) => page.getByRole("group", { name, exact: true });
+
+/** Asha, whose PAN is known, and Ravi. */
+async function openFamily() {
+  for (const name of ["Asha Rao", "Ravi Rao"]) await app.call("family.createProfile", { name });
+  const [{ id: profileId }] = (await app.call<FamilyProfile[]>("family.listProfiles")).filter(
+    ({ name }) => name === "Asha Rao",
+  ) as [FamilyProfile];
+  await app.call("family.addProfilePan", { profileId, panValue: "ABCDE1234F" });
+  await app.open("/family");
+}
 
 /** Without loading the window anew, as a link does. */
 async function goTo(member: string) {
@@ -74,7 +88,8 @@ test("a new member has a page, a folder, and a PAN that is hidden but copied in 
 });
 
 test("a number that somebody has is refused, and stays to be corrected", async () => {
-  await addMember("Ravi Rao");
+  await openFamily();
+  await goTo("Ravi Rao");
   await page.getByRole("heading", { name: "Ravi Rao" }).waitFor();
   await addDocument("PAN", "ABCDE1234F");
   await dialog().getByText("This entity is already linked to another profile.").waitFor();
@@ -84,6 +99,7 @@ test("a number that somebody has is refused, and stays to be corrected", async (
 });
 
 test("from one member straight to another, nothing of the first is left", async () => {
+  await openFamily();
   await goTo("Asha Rao");
   await tile("PAN").getByText("ABCDE1234F").waitFor();
   const slow = await app.delay("family.getProfileIdentity", { times: 1 });
@@ -97,9 +113,7 @@ test("from one member straight to another, nothing of the first is left", async 
 });
 
 test("a double click on a member opens nothing on the member's page", async () => {
-  await page.evaluate(() => {
-    location.hash = "#/family";
-  });
+  await openFamily();
   const card = page.getByRole("button", { name: /Asha Rao/ });
   await card.click();
   await clickAgain(button("Add Passport"));
@@ -109,6 +123,7 @@ test("a double click on a member opens nothing on the member's page", async () =
 });
 
 test("what can't be read is never offered to be added", async () => {
+  await openFamily();
   const failures = await Promise.all([
     app.fail("family.getProfileIdentity"),
     app.fail("family.getProfileContacts"),
@@ -126,7 +141,8 @@ test("what can't be read is never offered to be added", async () => {
 });
 
 test("contacts that a change has read in vain, while their tab was opened, don't load for ever", async () => {
-  const asha = await goTo("Asha Rao");
+  await openFamily();
+  await goTo("Asha Rao");
   await tile("PAN").waitFor();
   const changed = await app.delay("family.getProfileIdentity", { times: 1 });
   await addDocument("Passport", "Z4821773");
@@ -139,10 +155,10 @@ test("contacts that a change has read in vain, while their tab was opened, don't
   await page.getByRole("tabpanel").getByRole("alert").waitFor();
   await failing.lift();
   await opened.lift();
-  await app.call("family.removeProfilePassport", asha);
 });
 
 test("an address is typed in any case, shared between members, and taken from one alone", async () => {
+  await openFamily();
   const ravi = await goTo("Ravi Rao");
   const add = async (typed: string) => {
     await page.getByRole("tab", { name: "Contact" }).click();
@@ -177,6 +193,7 @@ test("an address is typed in any case, shared between members, and taken from on
 });
 
 test("a double click takes away one contact", async () => {
+  await openFamily();
   const ravi = await goTo("Ravi Rao");
   const phones = ["9800000001", "9800000002"];
   for (const phoneValue of phones)
@@ -193,6 +210,7 @@ test("a double click takes away one contact", async () => {
 });
 
 test("only what was changed is saved, and a refusal keeps what was typed", async () => {
+  await openFamily();
   const asha = await goTo("Asha Rao");
   const edit = async () => {
     await button("More actions").first().click();
@@ -222,6 +240,7 @@ test("only what was changed is saved, and a refusal keeps what was typed", async
 });
 
 test("a double click on a menu answers no question", async () => {
+  await openFamily();
   const asha = await goTo("Asha Rao");
   await page.getByRole("tab", { name: "Personal" }).click();
   await tile("PAN").hover();
@@ -233,6 +252,7 @@ test("a double click on a menu answers no question", async () => {
 });
 
 test("a document leaves its member alone, and a member leaves for good", async () => {
+  await openFamily();
   const asha = await goTo("Asha Rao");
   await page.getByRole("tab", { name: "Personal" }).click();
   await tile("PAN").hover();

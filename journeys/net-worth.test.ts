@@ -1,6 +1,6 @@
 /** What the family is worth: all of it or some of it, and what stands there when something fails. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { SavingsAccountEntry } from "../common/records/deposits";
 import type { FamilyProfile } from "../common/records/family";
 import type { EntityRole } from "../common/records/household";
@@ -8,6 +8,7 @@ import type { Note } from "../common/records/notes";
 import { cdslCapture } from "../standins/portals/captures";
 import { launch, type RunningApp } from "./app";
 import { onRecordPage } from "./record-pages";
+import { removeRecords } from "./records";
 
 let app: RunningApp;
 let page: Page;
@@ -22,6 +23,7 @@ beforeAll(async () => {
   ravi = await add("Ravi Rao");
   asha = await add("Asha Rao");
 });
+beforeEach(() => removeRecords(app));
 afterAll(() => app?.close());
 
 const { dialog, button, text, textOf } = onRecordPage(() => page);
@@ -103,6 +105,13 @@ async function addPossessions() {
     await app.call("liabilities.loans.createLoan", each, of("borrower", asha), [], []);
 }
 
+async function openEverything() {
+  await addSavings();
+  await addPossessions();
+  await app.open("/");
+  await expect.poll(worth).toBe("₹84.41 L");
+}
+
 test("the first accounts of an empty vault show with the next prices", async () => {
   await app.open("/");
   await text(HINT).waitFor();
@@ -120,6 +129,7 @@ test("the first accounts of an empty vault show with the next prices", async () 
 });
 
 test("the figures are those of whoever is chosen", async () => {
+  await addSavings();
   const [note] = (await app.call<Note[]>("notes.list")) as [Note];
   await app.call("notes.pin", note.id);
   await app.open("/networth");
@@ -144,6 +154,7 @@ test("the figures are those of whoever is chosen", async () => {
 });
 
 test("what is owed counts, what has ended or only insures doesn't", async () => {
+  await addSavings();
   const late = await app.delay(SNAPSHOT, { times: 1 });
   await app.open("/");
   await late.met();
@@ -184,6 +195,7 @@ test("what is owed counts, what has ended or only insures doesn't", async () => 
 });
 
 test("the last choice shows, whatever comes late", async () => {
+  await openEverything();
   const late = await app.delay(SNAPSHOT, { times: 1 });
   await tick("Asha Rao");
   await late.met();
@@ -198,6 +210,9 @@ test("the last choice shows, whatever comes late", async () => {
 });
 
 test("figures stay when new prices can't be read, and give way when other ones can't", async () => {
+  await openEverything();
+  for (const name of ["Asha Rao", "Ravi Rao"]) await tick(name);
+  await expect.poll(worth).toBe("₹75 L");
   const answer = { success: false, message: "The disk is asleep." };
   await app.fail(SNAPSHOT, { times: 1, answer });
   await updatePrices();
@@ -235,6 +250,7 @@ test("figures stay when new prices can't be read, and give way when other ones c
 });
 
 test("a row leads to its records", async () => {
+  await openEverything();
   await row("Home loan").click();
   await page.getByRole("tab", { name: "Home", selected: true }).waitFor();
   await expect
@@ -247,15 +263,18 @@ test("a row leads to its records", async () => {
     );
 });
 
+const SHARES = cdslCapture({ loginId: "ravi01" }, { "1208160000000001": { INE101A01019: 10 } });
+
 test("what a portal's window has read shows without anything else", async () => {
   await app.open("/");
-  await expect.poll(worth).toBe("₹84.41 L");
-  const shares = cdslCapture({ loginId: "ravi01" }, { "1208160000000001": { INE101A01019: 10 } });
-  await app.emitCapture("cdsl-payload-ready", shares);
+  await text(HINT).waitFor();
+  await app.emitCapture("cdsl-payload-ready", SHARES);
   await expect.poll(async () => (await rows("Assets"))[1]).toBe("₹14.13 K");
 });
 
 test("nothing moves when the figures arrive", async () => {
+  await addSavings();
+  await app.emitCapture("cdsl-payload-ready", SHARES);
   const places = () =>
     page
       .locator("main :is(h1, button, section, [role=group], #zelvanti-net-worth-hero)")

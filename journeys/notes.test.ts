@@ -1,6 +1,6 @@
 /** Notes save themselves: whatever comes in between, each letter is stored, and each note once. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { getNoteBodySearchText, plainTextToNoteDocJson } from "../common/note-bodies";
 import type { Note } from "../common/records/notes";
 import { launch, type RunningApp } from "./app";
@@ -13,6 +13,10 @@ let page: Page;
 beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
+});
+beforeEach(async () => {
+  for (const { id, title } of await app.call<Note[]>("notes.list"))
+    if (!SEEDED.includes(title)) await app.call("notes.delete", id);
 });
 afterAll(() => app?.close());
 
@@ -33,6 +37,13 @@ async function stored(): Promise<Record<string, string>> {
 
 const idOf = async (wanted: string) =>
   (await app.call<Note[]>("notes.list")).find(({ title }) => title === wanted)?.id;
+
+/** One that was written before. */
+async function addNote(): Promise<number> {
+  const words = plainTextToNoteDocJson("Under the mat, left");
+  await app.call("notes.create", { title: "Keys of the flat", body: words });
+  return (await idOf("Keys of the flat"))!;
+}
 
 /** Through the list, to which "back" leads then. */
 async function startNote() {
@@ -102,8 +113,7 @@ test.each(Object.keys(WAYS_OUT))("%s in mid-word loses no letter of a new note",
   }
   if (!(await app.call("security.checkAuth"))) await app.signIn();
   await expect.poll(stored).toMatchObject({ First: "in mid-wo" });
-  await app.call("notes.delete", await idOf("First"));
-  expect(Object.keys(await stored())).toEqual([...SEEDED, "Keys of the flat"]);
+  expect(Object.keys(await stored())).toEqual([...SEEDED, "First"]);
 });
 
 test("a text without a title of its own isn't lost when nobody can be asked for one", async () => {
@@ -126,7 +136,6 @@ test("a text without a title of its own isn't lost when nobody can be asked for 
   await expect
     .poll(async () => (await untitled()).map(([, body]) => body))
     .toEqual(["no title", "title taken"]);
-  for (const [title] of await untitled()) await app.call("notes.delete", await idOf(title));
 });
 
 test("a note that is deleted while it is first saved doesn't come back", async () => {
@@ -141,11 +150,11 @@ test("a note that is deleted while it is first saved doesn't come back", async (
   await answer.lift();
   await text("Note deleted").waitFor();
   await list().waitFor();
-  expect(Object.keys(await stored())).toEqual([...SEEDED, "Keys of the flat"]);
+  expect(Object.keys(await stored())).toEqual(SEEDED);
 });
 
 test("a title that is taken holds back nothing else, and isn't given up unasked", async () => {
-  await app.open(`/vault/notes/${await idOf("Keys of the flat")}`);
+  await app.open(`/vault/notes/${await addNote()}`);
   await title().fill("bank LOCKER details");
   await text("This title is already in use.").waitFor();
   await body().click();
@@ -173,7 +182,7 @@ test("a title that is taken holds back nothing else, and isn't given up unasked"
 });
 
 test("a change that is refused or fails says so until it is stored", async () => {
-  await app.open(`/vault/notes/${await idOf("Keys of the flat")}`);
+  await app.open(`/vault/notes/${await addNote()}`);
   await body().waitFor();
   await app.refuse("notes.update", { times: 1 });
   await body().click();
@@ -201,7 +210,7 @@ test("newer data from another computer doesn't take the place of what is still u
     },
   });
   const refusal = await app.refuse("notes.update");
-  await app.open(`/vault/notes/${await idOf("Keys of the flat")}`);
+  await app.open(`/vault/notes/${await addNote()}`);
   await button("Close").click();
   await body().click();
   await type("?");
@@ -210,9 +219,13 @@ test("newer data from another computer doesn't take the place of what is still u
   await button("Stay").click();
   await behind.lift();
   await refusal.lift();
+  await body().click();
+  await type("!");
+  await text("Saved").waitFor();
 });
 
 test("notes are dragged into an order, pinned and searched, and there are ten at most", async () => {
+  await addNote();
   const words = plainTextToNoteDocJson("a".repeat(121));
   const count = Object.keys(await stored()).length;
   for (let number = count + 1; number <= 10; number++)
@@ -249,6 +262,7 @@ test("notes are dragged into an order, pinned and searched, and there are ten at
 });
 
 test("notes that can't be read are not taken for none", async () => {
+  const noteId = await addNote();
   const failure = await app.fail("notes.list");
   await app.open("/vault/notes");
   await page.getByRole("alert").filter({ hasText: "Failed on purpose" }).first().waitFor();
@@ -258,7 +272,7 @@ test("notes that can't be read are not taken for none", async () => {
   await text("Keys of the flat").waitFor();
 
   const unread = await app.fail("notes.getById", { times: 1 });
-  await app.open(`/vault/notes/${await idOf("Keys of the flat")}`);
+  await app.open(`/vault/notes/${noteId}`);
   await unread.met();
   await page.getByRole("alert").filter({ hasText: "Failed on purpose" }).first().waitFor();
   expect(await text("This note could not be found.").count()).toBe(0);

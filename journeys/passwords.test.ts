@@ -10,7 +10,6 @@ let page: Page;
 beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
-  await app.open("/vault/passwords");
 });
 afterAll(() => app?.close());
 
@@ -21,6 +20,7 @@ const WEBSITE = "netbanking.example.in/?then=https://example.in";
 const rows = () => page.locator("main").getByRole("listitem");
 
 test("a search looks at titles, and Escape ends it", async () => {
+  await app.open("/vault/passwords");
   await expect.poll(() => rows().count()).toBe(3);
   const search = page.getByRole("textbox", { name: "Search credentials" });
   await search.fill(" pin");
@@ -32,6 +32,7 @@ test("a search looks at titles, and Escape ends it", async () => {
 });
 
 test("a password stays in its dialog until it is saved", async () => {
+  await app.open("/vault/passwords");
   await button("Add credential").click();
   await dialog().getByLabel("Title").fill("Net banking");
   await dialog().getByLabel("Password", { exact: true }).fill("  blanks count ");
@@ -61,8 +62,16 @@ test("a password stays in its dialog until it is saved", async () => {
   });
 });
 
+/** One without a user name. */
+async function openLogin(title: string) {
+  const login = { title, password: "  blanks count ", url: WEBSITE };
+  await app.call("credentials.create", login);
+  await app.open("/vault/passwords");
+  await page.getByRole("button", { name: new RegExp(title) }).click();
+}
+
 test("it is hidden until asked for, and its website opens without a scheme", async () => {
-  await page.getByRole("button", { name: /Net banking/ }).click();
+  await openLogin("Broker");
   await page.getByText("•".repeat(16)).waitFor();
   await button("Show password").click();
   // Whoever types it elsewhere has to see every blank.
@@ -76,6 +85,7 @@ test("it is hidden until asked for, and its website opens without a scheme", asy
 });
 
 test("privacy mode masks no user name where there is none", async () => {
+  await openLogin("Library");
   await button("Hide sensitive data").click();
   await button("Show sensitive data").waitFor();
   const userName = page.getByRole("group", { name: "Username", exact: true });

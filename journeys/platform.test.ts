@@ -2,7 +2,7 @@
  * The shell around the windows, tried in the real browser: who reaches the core, what a portal can
  * and can't do, and that the window never leaves its pages.
  */
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -12,6 +12,7 @@ import { PAGES_ORIGIN } from "../common/pages";
 import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
 import { releaseFolderLock } from "../core/platform/folder-lock";
 import type { AppWindow, Platform, PortalSender } from "../core/platform/platform";
+import { closeLastWindow } from "./browser-process";
 
 const folder = mkdtempSync(join(tmpdir(), "zelvanti-platform-"));
 const linksFile = join(folder, "links.txt");
@@ -122,9 +123,10 @@ beforeAll(async () => {
 });
 
 afterAll(async () => {
-  await window?.close();
+  await closeLastWindow(window, folder);
   site?.close();
   releaseFolderLock();
+  rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
 test("what crosses arrives as it left, and a failure keeps its message", async () => {

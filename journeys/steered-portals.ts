@@ -14,7 +14,7 @@ import { ManualClock, systemClock } from "../core/platform/clock";
 import { type AppWindow, type Platform, usePlatform } from "../core/platform/platform";
 import { openTestVault } from "../core/store/test-vault";
 import { type PortalsDouble, startPortalsDouble } from "../standins/portals/portals-double";
-import { browserProcess, processEnded } from "./browser-process";
+import { closeLastWindow } from "./browser-process";
 import { pageOfPortal } from "./portal-sign-in";
 
 const folder = mkdtempSync(join(tmpdir(), "zelvanti-portals-"));
@@ -32,7 +32,6 @@ class PatientClock extends ManualClock {
 
 export let clock: PatientClock;
 let browser: Platform;
-let browserId: number | undefined;
 let window: AppWindow;
 export let portals: PortalsDouble;
 /** Looks at all windows. */
@@ -61,8 +60,7 @@ beforeAll(async () => {
   browser.windows.servePages(async () => ({ status: 200, body: "<title>Zelvanti</title>" }));
   window = await openMainWindow();
   const port = readFileSync(join(folder, "browser", "DevToolsActivePort"), "utf8").split("\n")[0];
-  eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  browserId = await browserProcess(eyes);
+  eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: 0 });
 });
 
 export function openMainWindow(): Promise<AppWindow> {
@@ -80,8 +78,7 @@ export function openMainWindow(): Promise<AppWindow> {
 }
 
 afterAll(async () => {
-  await window?.close();
-  if (browserId) await processEnded(browserId);
+  await closeLastWindow(window, folder);
   await portals?.close();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });

@@ -3,6 +3,8 @@ import { readdirSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Credential } from "../common/records/credentials";
+import type { FamilyProfile } from "../common/records/family";
+import type { DematBucket } from "../common/records/stocks";
 import { cdslCapture } from "../standins/portals/captures";
 import { launch, type RunningApp } from "./app";
 import { signIn } from "./portal-sign-in";
@@ -13,7 +15,6 @@ let page: Page;
 beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
-  await app.open("/assets/stocks");
 });
 afterAll(() => app?.close());
 
@@ -34,6 +35,30 @@ async function select(name: string) {
   await page.keyboard.press("Escape");
 }
 
+const accountIds = async () =>
+  (await app.call<DematBucket[]>("demat.getAccountsSummary"))
+    .flatMap(({ dpIds }) => dpIds)
+    .sort((one, other) => one - other);
+
+async function memberId(name: string) {
+  const find = async () =>
+    (await app.call<FamilyProfile[]>("family.listProfiles")).find((member) => member.name === name);
+  if (!(await find())) await app.call("family.createProfile", { name });
+  return (await find())!.id;
+}
+
+/** The two accounts that a sign-in finds, just as it leaves them, or given to these members. */
+async function openAccounts(...owners: string[]) {
+  for (const id of await accountIds()) await app.call("demat.deleteDpAccount", id);
+  const credentials = { loginId: "ravi01", password: "Neem-7" };
+  await app.emitCapture("cdsl-payload-ready", { ...app.world.portals.cdsl.shows, credentials });
+  const ids = await accountIds();
+  for (const [at, owner] of owners.entries())
+    await app.call("demat.setDpProfile", ids[at], await memberId(owner));
+  await app.open("/assets/stocks");
+  await heading("Holdings (2)").waitFor();
+}
+
 async function give(member: string) {
   await page.getByRole("combobox", { name: "Linked to" }).first().click();
   await page.getByRole("option", { name: member }).click();
@@ -41,6 +66,7 @@ async function give(member: string) {
 }
 
 test("one sign-in at the depository leads from the empty page to all of it", async () => {
+  await app.open("/assets/stocks");
   await heading("No demat accounts yet").waitFor();
   await button("Link CDSL account").click();
   const portal = await app.portal("cdsl");
@@ -69,6 +95,8 @@ test("one sign-in at the depository leads from the empty page to all of it", asy
 });
 
 test("an account is asked for again with its saved login", async () => {
+  await openAccounts();
+  await button("view by demat account").click();
   await button("Sync now").first().click();
   const portal = await app.portal("cdsl");
   await expect.poll(() => portal.locator("#UserName").inputValue()).toBe("ravi01");
@@ -78,7 +106,9 @@ test("an account is asked for again with its saved login", async () => {
 });
 
 test("whoever gives away the last account and leaves at once sees it at its new owner", async () => {
-  for (const name of ["Asha Rao", "Ravi Rao"]) await app.call("family.createProfile", { name });
+  await openAccounts();
+  for (const name of ["Asha Rao", "Ravi Rao"]) await memberId(name);
+  await button("view by demat account").click();
   await button("Link →").first().click();
   await text("1200000000000011").waitFor();
   await give("Asha Rao");
@@ -93,8 +123,7 @@ test("whoever gives away the last account and leaves at once sees it at its new 
 });
 
 test("the figures are those of whoever was chosen last", async () => {
-  await button("view by holdings").click();
-  await heading("Holdings (2)").waitFor();
+  await openAccounts("Asha Rao", "Ravi Rao");
   const summary = await app.delay("demat.getStockPortfolioSummary", { times: 1 });
   const rows = await app.delay("demat.getStockDetailedView", { times: 1 });
   await select("Asha Rao");
@@ -110,6 +139,7 @@ test("the figures are those of whoever was chosen last", async () => {
 });
 
 test("what can't be loaded is neither nothing nor somebody else's", async () => {
+  await openAccounts("Asha Rao", "Ravi Rao");
   const failure = () => text("We couldn't load your stocks.");
   const emptyStates = () => page.getByText(/accounts yet|No holdings/).count();
   for (const request of ["getStockPortfolioSummary", "getStockDetailedView"]) {
@@ -149,6 +179,7 @@ test("what can't be loaded is neither nothing nor somebody else's", async () => 
 });
 
 test("in privacy mode prices and names can still be read", async () => {
+  await openAccounts("Asha Rao", "Ravi Rao");
   await page.getByRole("button", { name: /hide/i }).first().click();
   await total().getByText("****").first().hover();
   await expect.poll(() => tooltip().innerText()).toBe("Total: ₹****");
@@ -166,6 +197,8 @@ test("in privacy mode prices and names can still be read", async () => {
 });
 
 test("a change that is refused ends without a word, and stays where it was", async () => {
+  await openAccounts("Asha Rao", "Ravi Rao");
+  await button("view by demat account").click();
   const messages = () => page.getByRole("alert").count();
   const staysSilent = async () => expect(await messages()).toBe(0);
   await expect.poll(messages).toBe(0);
@@ -199,6 +232,7 @@ test("a change that is refused ends without a word, and stays where it was", asy
 });
 
 test("who is offered in the dialog is known from the last change, not from a late answer", async () => {
+  await openAccounts("Asha Rao", "Ravi Rao");
   await button("More stocks actions").click();
   await page.getByRole("menuitem", { name: "Family Accounts" }).click();
   await text("1200000000000011").waitFor();
@@ -215,6 +249,7 @@ test("who is offered in the dialog is known from the last change, not from a lat
 });
 
 test("an account without shares can still be found and deleted, and its login goes with it", async () => {
+  await openAccounts();
   const dpName = "Kaveri Securities and Commodities Private Limited, Mysuru";
   const login = { loginId: "ravi01", password: "Neem-7", dpName };
   const sold = cdslCapture(login, { "1200000000000011": {}, "1200000000000022": {} });
@@ -238,6 +273,7 @@ test("an account without shares can still be found and deleted, and its login go
 });
 
 test("signing out closes the portals' windows, and nothing typed there is left in a file", async () => {
+  await openAccounts();
   await app.call("portal.open", "nsdl");
   const portal = await app.portal("nsdl");
   const closed = portal.waitForEvent("close");

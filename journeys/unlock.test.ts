@@ -27,6 +27,16 @@ const button = (name: string | RegExp) => app.page.getByRole("button", { name })
 const password = () => app.page.getByLabel("Master Password");
 const netWorth = () => app.page.getByRole("heading", { name: "Net Worth" });
 
+async function signIn(): Promise<void> {
+  await password().fill(EIGHT_BLANKS);
+  await app.page.keyboard.press("Enter");
+  await netWorth().waitFor();
+}
+
+async function haveSignedIn(): Promise<void> {
+  if (!(await app.call("security.checkAuth"))) await signIn();
+}
+
 async function signOut(): Promise<void> {
   await button(/^Account menu/).click();
   await app.page.getByRole("menuitem", { name: "Logout" }).click();
@@ -42,23 +52,21 @@ test("a wrong password is refused, the right one opens the first page", async ()
   await app.page.locator("input:focus").waitFor();
   await app.page.keyboard.type(" ");
   expect(await app.page.getByText("Incorrect master password").count()).toBe(0);
-  await password().fill(EIGHT_BLANKS);
-  await app.page.keyboard.press("Enter");
-  await netWorth().waitFor();
+  await signIn();
 });
 
 test("whatever page was open, signing in leads to the first one, and back doesn't lead out", async () => {
+  await haveSignedIn();
   await app.page.getByRole("button", { name: "Family", exact: true }).click();
   await app.page.getByRole("heading", { name: "Family Members", exact: true }).waitFor();
   await signOut();
-  await password().fill(EIGHT_BLANKS);
-  await app.page.keyboard.press("Enter");
-  await netWorth().waitFor();
+  await signIn();
   await app.page.goBack();
   expect(await password().count()).toBe(0);
 });
 
 test("the device opens the vault too; a dismissed prompt is no error", async () => {
+  await haveSignedIn();
   await signOut();
   const passwordWithFocus = app.page.locator("input:focus");
   troubleDeviceUnlock(app.dataFolder, { decrypt: { kind: "dismissed" } });
@@ -85,7 +93,5 @@ test("a device that says nothing keeps nobody from the password", async () => {
   await expect.poll(() => password().evaluate((field) => field.matches(":focus"))).toBe(true);
   troubleDeviceUnlock(app.dataFolder, {});
   await button("Sign in with your device").waitFor();
-  await password().fill(EIGHT_BLANKS);
-  await app.page.keyboard.press("Enter");
-  await netWorth().waitFor();
+  await signIn();
 });

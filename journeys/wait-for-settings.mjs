@@ -2,4 +2,6 @@
 // computer it is.
 import "playwright-core";
 
+// A test that is killed during the start would leave it and its browser running for ever.
+process.once("disconnect", () => process.exit(1));
 Object.assign(process.env, await new Promise((resolve) => process.once("message", resolve)));

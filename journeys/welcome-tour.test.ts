@@ -118,6 +118,8 @@ test("the keyboard stays in the card, and the link there doesn't lead on", async
 });
 
 test("a step about something that isn't there is passed over, a low window cuts no card off", async () => {
+  await app.open("/");
+  await button("Show me around").click();
   await page.evaluate(`document.querySelector("${NET_WORTH}").id = ""`);
   await card(BACKUP).getByRole("button", { name: "Next" }).click();
   await card("Start with your investments").waitFor();

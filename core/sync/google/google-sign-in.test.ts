@@ -64,7 +64,7 @@ async function answerWith(answer: ConsentAnswer): Promise<void> {
 test("a sign-in with Drive keeps the tokens and opens the data service", async () => {
   const service = await startDataServiceDouble();
   vi.stubEnv("ZELVANTI_SERVICE_URL", service.url);
-  const result = signIns.registerEmail("Gmail", "identity_drive", "attempt");
+  const result = signIns.registerEmail("Gmail", "identity_drive", "first attempt");
   await answerWith({ email: EMAIL });
   expect(await result).toMatchObject({ success: true, email: EMAIL, name: "Asha Sharma" });
   expect(await tokenStore.getEncryptedOAuthData(EMAIL)).toMatchObject({

@@ -37,7 +37,13 @@ function yearlyReturnIn(element: ReactElement) {
   const [, look, value] = /class="[^"]*(css-[\w-]+)"[^>]*>([^<]+)</.exec(after) ?? [];
   const [, rule = ""] = new RegExp(`\\.${look}\\{([^}]*)\\}`).exec(page) ?? [];
   // The last one counts.
-  return [value, rule.match(/(?<![\w-])color:[^;]+/g)?.at(-1)?.slice("color:".length)];
+  return [
+    value,
+    rule
+      .match(/(?<![\w-])color:[^;]+/g)
+      ?.at(-1)
+      ?.slice("color:".length),
+  ];
 }
 
 test.each([
