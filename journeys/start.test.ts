@@ -61,7 +61,7 @@ test.skipIf(process.platform !== "linux")("no crash is reported to the system", 
 });
 
 test.skipIf(process.platform !== "linux")("its browser is as well protected as any", async () => {
-  const id = await browserProcess(app.page.context().browser()!);
+  const id = browserProcess(app.dataFolder);
   const command = readFileSync(`/proc/${id}/cmdline`, "utf8");
   expect(command).toContain(app.dataFolder);
   expect(command).not.toMatch(/component-update|self-xss|popup-blocking|hang-monitor|ipc-flooding/);

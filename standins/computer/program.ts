@@ -418,6 +418,8 @@ const originalRequest = http.request;
 
 /** Each request carries its number, so that the line can tell which one the computer sent first. */
 function countedRequest(url: string, options: http.RequestOptions, listener?: () => void) {
+  // One that was called off before never reaches the line.
+  if (options.signal?.aborted) return originalRequest(url, options, listener);
   const order = ++lastRequest;
   const headers = { ...options.headers, [ORDER_HEADER]: order };
   const request = originalRequest(url, { ...options, headers }, listener);
