@@ -180,7 +180,9 @@ it("no longer says that a document failed which another computer has to send", a
   const version = vault.database.getCurrentVersion();
   vault.google.forgetRequests();
   await pass(610);
-  expect([vault.google.requests(), vault.database.getCurrentVersion()]).toEqual([[], version]);
+  // Only the edit lock is looked at now and then.
+  const others = vault.google.requests().filter(({ name }) => name !== "sync_lock.json");
+  expect([others, vault.database.getCurrentVersion()]).toEqual([[], version]);
 });
 
 it("still comes when a clean-up of the drives was going on as it was due", async () => {
