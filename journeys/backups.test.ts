@@ -29,6 +29,8 @@ const focused = () =>
   page.evaluate("document.activeElement.ariaLabel ?? document.activeElement.textContent");
 
 test("who tries a failed drive again in vain can press the same button once more", async () => {
+  // It opens by itself, but only once in a window.
+  await app.open("/");
   await app.call("backup.triggerSync", undefined, true);
   await failure().getByRole("button", { name: "Try again" }).focus();
   const { google } = app.world;
