@@ -13,7 +13,7 @@ import { UpdateClient } from "./platform/updates/update-client";
 import { askGoogle } from "./sync/google/google-request";
 
 const MB = 1024 ** 2;
-const PIECE = Buffer.alloc(MB, "0,");
+const PIECE = Buffer.alloc(MB, " ");
 /** What an endless answer ends with when nobody else ends it, so that the test can fail. */
 const MOST = 60;
 
@@ -61,9 +61,11 @@ const lookForUpdates = () =>
     startInstaller: async () => {},
     requestQuit: () => {},
   }).check();
-const askForList = () => askGoogle({ method: "GET", url: server.url });
-const askForFile = (length: number) => () =>
-  askGoogle({ method: "GET", url: server.url, lengthOfFile: async () => length });
+/** Answers the length alone: a test that fails would print the whole of it. */
+const lengthFrom = async (lengthOfFile?: () => Promise<number>) =>
+  (await askGoogle({ method: "GET", url: server.url, lengthOfFile })).body.length;
+const askForList = () => lengthFrom();
+const askForFile = (length: number) => () => lengthFrom(async () => length);
 
 it.each([
   ["the data service", plain, askService, "The answer is too long"],
@@ -85,8 +87,7 @@ it("takes a file of any length from Drive, whether or not its answer tells it", 
   const length = MOST * MB + 1;
   for (const headers of [{}, { "Content-Length": length }]) {
     begin = (response) => response.writeHead(200, headers);
-    const { body } = await askForFile("Content-Length" in headers ? 0 : length)();
-    expect(body.length).toBe(length);
+    expect(await askForFile("Content-Length" in headers ? 0 : length)()).toBe(length);
   }
 });
 

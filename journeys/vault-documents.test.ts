@@ -148,11 +148,18 @@ test("what is added while attaching is shown and ticked, and a refusal leaves al
   await text("No files or folders match your search. Try different keywords.").waitFor();
   await button("Add").click();
   await page.getByRole("menuitem", { name: "Add document" }).click();
-  const [chooser] = await Promise.all([
-    page.waitForEvent("filechooser"),
-    button("Choose file…").click(),
-  ]);
-  await chooser.setFiles(paper("99.txt", "ninety-nine"));
+  const choose = async (path: string) => {
+    const [chooser] = await Promise.all([
+      page.waitForEvent("filechooser"),
+      button("Choose file…").click(),
+    ]);
+    await chooser.setFiles(path);
+  };
+  await choose(paper("policy.pdf", "SQLite format 3\0 and so on"));
+  await button("Add to vault").click();
+  await text("This file is a database and can't be kept here.").waitFor();
+  await button("Clear selected file").click();
+  await choose(paper("99.txt", "ninety-nine"));
   await page.getByRole("combobox", { name: "Save to" }).click();
   await page.getByRole("option", { name: "Certificates" }).click();
   await button("Add to vault").click();
