@@ -37,7 +37,7 @@ export function PasswordResetSuccess(props: PasswordResetSuccessProps) {
     <>
       <Header phase={phase} />
       <Box sx={panel} aria-live="polite">
-        <Typography>{message}</Typography>
+        <Typography>{driveFailureText(message)}</Typography>
         <Box sx={{ display: "grid", gap: 1, my: 2 }}>
           <Indicator label="🖥️ Desktop app" state={desktopState(phase)} />
           <Indicator label="🌐 Web app" state={webState(phase, status)} />
