@@ -158,9 +158,24 @@ class Story {
     const events: Event[] = [pass(2, 6), pass(6, 2), pass(35, 1)];
     for (const member of this.members) {
       events.push(...this.userEvents(member));
-      if (member.view?.canWrite) events.push(...this.documents.events(member.computer));
+      if (!member.view?.canWrite) continue;
+      events.push(...this.documents.events(member.computer));
+      for (const other of this.members) {
+        if (!this.buttons(other).includes("take over")) continue;
+        const says = `${other.computer.name} takes over while ${member.computer.name} types on`;
+        events.push({ says, weight: 3, run: () => this.typeThrough(member, other) });
+      }
     }
     return events;
+  }
+
+  /** Without a pause for a backup, which would find out. */
+  private async typeThrough(typist: Member, other: Member): Promise<void> {
+    await this.press(other, "take over");
+    for (let seconds = 0; seconds < 45; seconds += 3) {
+      await this.pass(3_000);
+      await this.press(typist, "type");
+    }
   }
 
   private possibleEvents(): Event[] {
