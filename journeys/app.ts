@@ -14,6 +14,7 @@ import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 import type { ConsentAnswer } from "../standins/google/google-double";
 import { HOUSEHOLD_DAY } from "../standins/household/fill";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
+import { browserProcess, processEnded } from "./browser-process";
 import { startCore, warmUp } from "./core-process";
 import { type Direct, directing } from "./directing";
 import { pageOfPortal } from "./portal-sign-in";
@@ -297,13 +298,15 @@ export class RunningApp {
     return status;
   }
 
-  /** Ends it as a power cut would. */
+  /** Ends it as a power cut would. Its browser follows by itself, and writes until then. */
   async kill(): Promise<void> {
+    this.leftBrowser = browserProcess(this.dataFolder);
     const ended = this.ended();
     this.core.kill("SIGKILL");
     await ended;
     await this.browser?.close().catch(() => {});
   }
+  private leftBrowser = Number.NaN;
 
   async restart(): Promise<void> {
     warmUp();
@@ -315,6 +318,7 @@ export class RunningApp {
   async close(): Promise<void> {
     if (this.isRunning()) await this.quit();
     if (this.ownsWorld) await this.world.close();
+    await processEnded(this.leftBrowser);
     rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5 });
   }
 
