@@ -3,13 +3,16 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { VaultFolder } from "../common/records/documents";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { VaultDocument, VaultFolder } from "../common/records/documents";
+import type { FamilyProfile, ProfileIdentity } from "../common/records/family";
+import type { LoanEntry } from "../common/records/loans";
 import { drawPaper } from "../standins/papers/paper";
 import { drawScan } from "../standins/papers/scan";
 import { longStatement } from "../standins/statements/small-statement";
 import { drawStatement } from "../standins/statements/statement-pdf";
 import { launch, type RunningApp } from "./app";
+import { removeRecords } from "./records";
 
 let app: RunningApp;
 let page: Page;
@@ -19,6 +22,7 @@ beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
 });
+beforeEach(emptyVault);
 afterAll(async () => {
   await app?.close();
   rmSync(desk, { recursive: true });
@@ -51,10 +55,54 @@ async function more(name: string, action: string) {
   await page.getByRole("menuitem", { name: action }).click();
 }
 
-/** The folder that the first test makes. */
-async function taxFolder(): Promise<number> {
+async function addFolder(name: string): Promise<number> {
+  const { folder } = await app.call<{ folder: VaultFolder }>("documentFolder.create", name);
+  return folder.id;
+}
+
+async function filesIn(folderId?: number): Promise<VaultDocument[]> {
+  const { documents } = await app.call<{ documents: VaultDocument[] }>(
+    folderId ? "documentFolder.listFolderFiles" : "documentFolder.listRootFiles",
+    folderId,
+  );
+  return documents;
+}
+
+/** What earlier tests have filed would push this one's papers to the next page of a list. */
+async function emptyVault() {
+  await removeRecords(app);
+  for (const { id } of await app.call<FamilyProfile[]>("family.listProfiles"))
+    await app.call("family.deleteProfile", id);
+  for (const { id } of await filesIn()) await app.call("documentFolder.removeFile", id);
   const { folders } = await app.call<{ folders: VaultFolder[] }>("documentFolder.listFolders");
-  return folders.find(({ name }) => name.startsWith("Tax"))!.id;
+  // The first four belong to every new vault.
+  for (const folder of folders.slice(4)) {
+    for (const { id } of await filesIn(folder.id)) await app.call("documentFolder.removeFile", id);
+    await app.call("documentFolder.delete", folder.id);
+  }
+}
+
+/** More than a page shows: a, b and c outside of any folder, then 10 to 21 in one. */
+async function fillVault() {
+  const folderId = await addFolder("Tax Returns 2024");
+  const numbers = Array.from({ length: 12 }, (_, index) => `${index + 10}`);
+  const documentIds = await Promise.all([
+    ...["a", "b", "c"].map((name) => file(`${name}.txt`, name)),
+    ...numbers.map((number) => file(`${number}.txt`, number, folderId)),
+  ]);
+  return { folderId, documentIds };
+}
+
+/** Asha's page, with a PAN to which these are attached. */
+async function openMember(...documentIds: string[]) {
+  const { profile } = await app.call<{ profile: { id: number } }>("family.createProfile", {
+    name: "asha rao",
+  });
+  await app.call("family.addProfilePan", { profileId: profile.id, panValue: "abcde1234f" });
+  const { pan } = await app.call<ProfileIdentity>("family.getProfileIdentity", profile.id);
+  if (documentIds.length > 0)
+    await app.call("document.attachToEntity", documentIds, "pans", pan?.id);
+  await app.open(`/family/${profile.id}`);
 }
 
 test("folders and files are made, renamed, moved and deleted", async () => {
@@ -100,15 +148,8 @@ test("folders and files are made, renamed, moved and deleted", async () => {
 });
 
 test("documents anywhere in the vault are attached to a member's PAN, five at most", async () => {
-  const folderId = await taxFolder();
-  for (const name of ["a", "b", "c"]) await file(`${name}.txt`, name);
-  for (let number = 10; number < 22; number++) await file(`${number}.txt`, `${number}`, folderId);
-  const { profile } = await app.call<{ profile: { id: number } }>("family.createProfile", {
-    name: "asha rao",
-  });
-  await app.call("family.addProfilePan", { profileId: profile.id, panValue: "abcde1234f" });
-
-  await app.open(`/family/${profile.id}`);
+  await fillVault();
+  await openMember();
   await button("Attach document").click();
   await tick("a.txt").waitFor();
   const header = button(/^Tax Returns 2024 12 files/);
@@ -135,16 +176,25 @@ test("documents anywhere in the vault are attached to a member's PAN, five at mo
 });
 
 test("what is added while attaching is shown and ticked, and a refusal leaves all as it was", async () => {
+  const { documentIds } = await fillVault();
+  await openMember(...documentIds.slice(0, 5));
   await button("Attach").click();
   await page.getByRole("textbox", { name: "Search by name" }).fill("nothing like it");
   await text("No files or folders match your search. Try different keywords.").waitFor();
   await button("Add").click();
   await page.getByRole("menuitem", { name: "Add document" }).click();
-  const [chooser] = await Promise.all([
-    page.waitForEvent("filechooser"),
-    button("Choose file…").click(),
-  ]);
-  await chooser.setFiles(paper("99.txt", "ninety-nine"));
+  const choose = async (path: string) => {
+    const [chooser] = await Promise.all([
+      page.waitForEvent("filechooser"),
+      button("Choose file…").click(),
+    ]);
+    await chooser.setFiles(path);
+  };
+  await choose(paper("policy.pdf", "SQLite format 3\0 and so on"));
+  await button("Add to vault").click();
+  await text("This file is a database and can't be kept here.").waitFor();
+  await button("Clear selected file").click();
+  await choose(paper("99.txt", "ninety-nine"));
   await page.getByRole("combobox", { name: "Save to" }).click();
   await page.getByRole("option", { name: "Tax Returns 2024" }).click();
   await button("Add to vault").click();
@@ -160,14 +210,18 @@ test("what is added while attaching is shown and ticked, and a refusal leaves al
 });
 
 test("an attachment ends in the viewer, and the document stays in the vault", async () => {
-  await button("6 documents").click();
-  await button(/^18\.txt/).click();
+  const { folderId, documentIds } = await fillVault();
+  await openMember(...documentIds.slice(0, 5));
+  await button("5 documents").click();
+  await button(/^10\.txt/).click();
   await button("Remove attachment").click();
   await button("Remove attachment").last().click();
   await text("Attachment removed successfully.").waitFor();
-  await text("1 of 5 documents").waitFor();
+  await text("1 of 4 documents").waitFor();
   await page.keyboard.press("Escape");
-  await button("5 documents").waitFor();
+  await button("4 documents").waitFor();
+  const stillThere = (await filesIn(folderId)).map(({ originalFilename }) => originalFilename);
+  expect(stillThere).toContain("10.txt");
 
   const unread = await app.fail("document.list", {
     answer: { success: false, error: "No documents today." },
@@ -180,7 +234,9 @@ test("an attachment ends in the viewer, and the document stays in the vault", as
 
 test("a file that a record still needs stays, and so does one that can't be read", async () => {
   const documentId = await file("loan.txt", "agreement");
-  await app.call("document.attachToEntity", [documentId], "loans", 7);
+  const create = "liabilities.loans.createLoan";
+  const { loan } = await app.call<LoanEntry>(create, { display_name: "Car" }, [], [], []);
+  await app.call("document.attachToEntity", [documentId], "loans", loan.id);
   await app.open("/vault/documents");
   await more("loan.txt", "Delete");
   await button("Delete").click();
@@ -189,7 +245,7 @@ test("a file that a record still needs stays, and so does one that can't be read
   ).waitFor();
   await button("loan.txt").waitFor();
 
-  const folderId = await taxFolder();
+  const folderId = await addFolder("Tax Returns 2024");
   const unread = await app.fail("documentFolder.listFolders", {
     answer: { success: false, error: "No folders today." },
   });
@@ -204,6 +260,7 @@ test("a file that a record still needs stays, and so does one that can't be read
 });
 
 test("a search finds files in every folder, each under its own", async () => {
+  await fillVault();
   await app.open("/vault/documents");
   const search = page.getByRole("textbox", { name: "Search documents and folders by name" });
   await search.fill("1");
@@ -219,21 +276,24 @@ test("a search finds files in every folder, each under its own", async () => {
   await text("No files match your search.").waitFor();
 });
 
+const LARGEST_SHOWN = "y".repeat(1024 * 1024);
+const EMPTY_ARCHIVE = Buffer.from("PK\x05\x06".padEnd(22, "\0"), "latin1");
+
 test("the viewer shows what can be shown, and says what can't", async () => {
   const pdf = await drawPaper({ title: "Deed", from: "Sub-Registrar", entries: {}, pages: 2 });
-  const { folder } = await app.call<{ folder: VaultFolder }>("documentFolder.create", "Previews");
+  const folderId = await addFolder("Previews");
   const papers: [name: string, content: string | Uint8Array][] = [
     ["locked.pdf", await drawStatement(longStatement(1), "secret")],
     ["damaged.pdf", pdf.subarray(0, 400)],
     ["large.txt", "x".repeat(1024 * 1024 + 1)],
-    ["largest.txt", "y".repeat(1024 * 1024)],
-    ["parts.zip", Buffer.from("PK\x05\x06".padEnd(22, "\0"), "latin1")],
+    ["largest.txt", LARGEST_SHOWN],
+    ["parts.zip", EMPTY_ARCHIVE],
     ["scan.pdf", drawScan()],
     ["photo.pdf", drawScan(12_000)],
     ["statement.pdf", await drawStatement(longStatement(10_000))],
   ];
-  for (const [name, content] of papers) await file(name, content, folder.id);
-  await app.open(`/vault/documents/${folder.id}`);
+  for (const [name, content] of papers) await file(name, content, folderId);
+  await app.open(`/vault/documents/${folderId}`);
   await button("locked.pdf").click();
   const dialog = page.getByRole("dialog");
   const open = (name: string) =>
@@ -288,7 +348,14 @@ async function scrollToEnd(pane: Element): Promise<number> {
 }
 
 test("whoever goes on quickly sees only the last one", async () => {
+  const folderId = await addFolder("Previews");
+  await file("first.txt", "what comes first", folderId);
+  await file("largest.txt", LARGEST_SHOWN, folderId);
+  await file("parts.zip", EMPTY_ARCHIVE, folderId);
+  await app.open(`/vault/documents/${folderId}`);
+  await button("first.txt").click();
   const dialog = page.getByRole("dialog");
+  await dialog.getByText("what comes first").waitFor();
   const late = await app.delay("document.getContent", { times: 1 });
   await dialog.getByRole("button", { name: /^largest/ }).click();
   await late.met();
@@ -300,9 +367,9 @@ test("whoever goes on quickly sees only the last one", async () => {
 });
 
 test("a folder's viewer closes with its last document, and stays closed when others come", async () => {
-  const { folder } = await app.call<{ folder: VaultFolder }>("documentFolder.create", "Letters");
-  await file("letter.txt", "Dear Asha", folder.id);
-  await app.open(`/vault/documents/${folder.id}`);
+  const folderId = await addFolder("Letters");
+  await file("letter.txt", "Dear Asha", folderId);
+  await app.open(`/vault/documents/${folderId}`);
   await button("letter.txt").click();
   await button("Delete").click();
   await button("Delete").last().click();
