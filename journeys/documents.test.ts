@@ -136,7 +136,8 @@ test("a damaged document is mended from the drive, else by adding it again", asy
   const path = paper("deed.txt", "the deed");
   const [folder] = await folders();
   const { documentId } = await addToFolder(path, folder?.id);
-  const backUp = () => app.call("backup.triggerSync");
+  // Where one is on its way by itself, the next one follows.
+  const backUp = () => app.call("backup.triggerSync").catch(() => {});
   const onDrive = () => app.world.google.files(OWNER).find(({ name }) => name === "deed.txt");
   await backUp();
   await expect.poll(onDrive).toBeTruthy();

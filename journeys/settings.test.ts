@@ -42,6 +42,9 @@ async function openSharedDrives() {
     await app.world.google.consent(app.openedLinks().at(-1)!, { email: RELATIVE });
     expect(await added).toMatchObject({ status: "success" });
   }
+  // Its first backup would hold up a clean-up. One on its way by itself does as well.
+  await app.call("backup.triggerSync").catch(() => {});
+  await expect.poll(async () => (await backups()).status).toBe("synced");
   await openDrives();
 }
 
@@ -88,9 +91,6 @@ test("one who consents in the last second is in, though the time is up before Go
 
 test("a drive's files are its own, also when another's answer comes late", async () => {
   await openSharedDrives();
-  // A backup on its way by itself would do as well.
-  await app.call("backup.triggerSync").catch(() => {});
-  await expect.poll(async () => (await backups()).status).toBe("synced");
   const late = await app.delay("backup.getDriveMetadata", { times: 1 });
   await dialog("Family Sharing").getByText(OWNER).click();
   await late.met();
