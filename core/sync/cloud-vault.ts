@@ -13,6 +13,7 @@ import {
 } from "./backup/metadata-bundle";
 import type { GmailDriveService, UploadResult, WriteOptions } from "./google/drive-store";
 import type { DriveClientBundle } from "./google/google-auth";
+import { GoogleError } from "./google/google-request";
 
 /** One account's Drive, open for one piece of work. */
 export interface OpenDrive {
@@ -113,7 +114,7 @@ export async function downloadIfThere(drive: OpenDrive, fileId: string): Promise
   const answer = await drive.storage.downloadBackup(drive.email, fileId, drive.clients);
   if (answer.success) return answer.data;
   if (answer.status === 404) return null;
-  throw new Error(answer.error);
+  throw new GoogleError(answer.error, answer);
 }
 
 /**

@@ -10,6 +10,7 @@ import { messageOf } from "../../app/message-of";
 import { isAskingPageGone } from "../../app/requests";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
+import { lacksPermission } from "../../sync/google/drive-errors";
 import { type EmailAccountRecord, EmailRepository } from "../../sync/google/email-accounts";
 import { closeDrive, type DriveAccount, openDrive } from "../../sync/primary-drive";
 import { sentenceOf } from "../answering";
@@ -117,7 +118,7 @@ async function hasDriveAccess(session: RecoverySession, account: DriveAccount): 
     return true;
   } catch (error) {
     logger.info("Password reset: the primary drive can't be reached yet", messageOf(error));
-    if (isSignInFailure(messageOf(error))) return false;
+    if (isSignInFailure(messageOf(error)) || lacksPermission(error)) return false;
     session.hasDriveAccess = null;
     return true;
   }

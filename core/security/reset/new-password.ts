@@ -22,7 +22,7 @@ import { sentenceOf } from "../answering";
 import { KeyRingRewriteError, rewriteKeyRing } from "../key-ring-rewrite";
 import { SecureWipeService } from "../secure-memory";
 import { getRecoverySession, NewPassword, type RecoverySession } from "./recovery-session";
-import { acquireSyncLock, openVault } from "./reset-lock";
+import { acquireSyncLock, EXPIRED, openVault } from "./reset-lock";
 
 const UPLOADING =
   "We're updating your password across your drives. Keep Zelvanti open until this finishes.";
@@ -36,7 +36,6 @@ const LOCK_LOST =
 const HALF_CHANGED =
   "Password reset failed and system recovery failed. Your account may be in an inconsistent state. Please contact support.";
 const NO_SESSION = "Recovery session not active. Please restart password reset flow.";
-const EXPIRED = "Password reset session expired. Please cancel and start password reset again.";
 const CANT_OPEN = "Could not open the vault for Drive upload. Please try again.";
 const CANT_RETRY = "Could not retry Drive upload. Please try again.";
 
@@ -167,9 +166,9 @@ async function commit(
     return done(CHANGED);
   } catch (error) {
     logger.error("Password reset: the new password could not be put in force", error);
-    if (!(error instanceof KeyRingRewriteError) || error.isUndone) {
-      return refuse(isDiskFull(error) || hasNoRoom() ? DISK_FULL : NOT_CHANGED);
-    }
+    // Also when the old keys couldn't be put back: with room on the disk, the next attempt mends them.
+    if (isDiskFull(error) || hasNoRoom()) return refuse(DISK_FULL);
+    if (!(error instanceof KeyRingRewriteError) || error.isUndone) return refuse(NOT_CHANGED);
     logger.error("Password reset: the old keys could not be put back, the user may be locked out");
     return refuse(HALF_CHANGED);
   } finally {

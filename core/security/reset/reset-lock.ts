@@ -3,6 +3,7 @@
  * date: what the reset sends takes the place of everything in the drives.
  */
 import type { SyncLockAttempt } from "../../../common/records/security";
+import { isSignInFailure } from "../../../common/sign-in";
 import { refusalOfDisk } from "../../app/disk-full";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
@@ -22,6 +23,8 @@ import { getRecoverySession, type RecoverySession } from "./recovery-session";
 const HOLDER_GONE_AFTER_MS = 7 * 24 * 60 * 60 * 1000;
 
 const CANCELLED: SyncLockAttempt = { ready: false, reason: "cancelled" };
+export const EXPIRED =
+  "Password reset session expired. Please cancel and start password reset again.";
 
 /** One attempt at a time; later callers get its answer. */
 export async function acquireSyncLock(): Promise<SyncLockAttempt> {
@@ -129,7 +132,9 @@ function describeRefusal(
       : { ready: false, reason: "offline" };
   }
   const { refusal } = AppModeService.getInstance().getSnapshot().gates.syncLock ?? {};
-  return refuse(lock.error === NO_IDENTITY ? "failed" : "offline", refusal);
+  // Only a reset that begins anew has the owner sign in to Google again.
+  const message = isSignInFailure(refusal) ? EXPIRED : refusal;
+  return refuse(lock.error === NO_IDENTITY ? "failed" : "offline", message);
 }
 
 // --- the data ------------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 /** A forgotten master password, with a real key ring, device program and drives, and what goes wrong on the way. */
 import { randomBytes } from "node:crypto";
-import { cpSync, mkdtempSync } from "node:fs";
+import fs, { cpSync, mkdtempSync } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
@@ -213,6 +214,12 @@ describe("what stands in the way of the edit lock or the latest data", () => {
       "offline",
       "Access denied. Please check your Google Drive permissions.",
     ],
+    [
+      "one that only shows at the lock itself",
+      refuseAtGoogle({ operation: "download", reason: "insufficientFilePermissions" }),
+      "offline",
+      "Access denied. Please check your Google Drive permissions.",
+    ],
     ["a vault in a later format", leaveLaterVersion, "failed", OUTDATED],
     ["a vault with a later schema", leaveLaterSchema, "failed", OUTDATED],
   ])("is named: %s", async (_case, spoil, reason, message, isWrite) => {
@@ -234,19 +241,38 @@ describe("what stands in the way of the edit lock or the latest data", () => {
   });
 });
 
-it("names a full disk in the last step, and goes on once there is room", async () => {
+it.each<[string, fill: () => void]>([
+  [
+    "the image is made",
+    () =>
+      vi
+        .spyOn(database, "createBackupDatabaseBuffer")
+        .mockResolvedValue({ success: false, backupVersion: 0, path: "", code: "ENOSPC" }),
+  ],
+  [
+    "the new keys are put in force",
+    () => {
+      vi.spyOn(ConfigService.getInstance(), "setSalt").mockImplementation(() => {
+        throw noRoom;
+      });
+      vi.spyOn(fs, "statfsSync").mockReturnValue({ bavail: 0, bsize: 1 } as fs.StatsFs);
+      syncBuiltinESMExports();
+    },
+  ],
+])("names a disk that is full when %s, and goes on once there is room", async (_case, fill) => {
   expect(await security.authenticate(OLD)).toBe(true);
   database.getDatabase().prepare("INSERT INTO notes (title) VALUES ('unsent')").run();
   await security.performCleanup();
   await prepare();
-  const full = vi
-    .spyOn(database, "createBackupDatabaseBuffer")
-    .mockResolvedValue({ success: false, backupVersion: 0, path: "", code: "ENOSPC" });
+  fill();
   await reset.resetPassword(NEW);
   expect(await commit()).toEqual({ success: false, message: DISK_FULL });
-  full.mockRestore();
+  vi.restoreAllMocks();
+  syncBuiltinESMExports();
   expect(await reset.retryPasswordResetUpload()).toMatchObject({ success: true });
   expect(await commit()).toMatchObject({ success: true });
+  await reset.cleanupPasswordResetSession();
+  expect(await security.authenticate(NEW)).toBe(true);
 });
 
 it("sends nothing again because of one look at the lock that failed", async () => {
@@ -298,11 +324,31 @@ it("names a full disk, and goes on once there is room", async () => {
   expect(await commit()).toMatchObject({ success: true });
 });
 
-it("brings new tokens along when Google takes the old ones no more", async () => {
-  google.revokeAccess(ASHA);
+it.each<[string, spoil: () => void]>([
+  ["takes the old ones no more", () => google.revokeAccess(ASHA)],
+  [
+    "gave the old ones no permission for Drive",
+    () => google.trouble({ operation: "list", status: 403, reason: "insufficientPermissions" }),
+  ],
+])("brings new tokens along when Google %s", async (_case, spoil) => {
+  spoil();
   await prepare();
+  expect(computer.opened.at(-1)).toContain("drive.appdata");
   await reset.resetPassword(NEW);
   expect(await commit()).toMatchObject({ success: true });
+});
+
+it("has to begin anew when the Google sign-in ends in the middle, and says so", async () => {
+  await prepare();
+  await reset.resetPassword(NEW);
+  await getRecoverySession()?.newPassword?.upload;
+  google.revokeAccess(ASHA);
+  expect(await reset.retryPasswordResetUpload()).toEqual({
+    success: false,
+    message: "Password reset session expired. Please cancel and start password reset again.",
+  });
+  await reset.cleanupPasswordResetSession();
+  await prepare();
 });
 
 it("finds the lapsed sign-in also when the line was down at first", async () => {

@@ -17,6 +17,11 @@ export function getErrorReason(error: unknown): string | undefined {
   return error instanceof GoogleError ? error.reason : undefined;
 }
 
+/** The sign-in was made without leave to use Drive, and only another one can give it. */
+export function lacksPermission(error: unknown): boolean {
+  return getErrorReason(error) === "insufficientPermissions";
+}
+
 const SENTENCES: Record<number, string> = {
   403: "Access denied. Please check your Google Drive permissions.",
   404: "Drive folder not found.",
@@ -30,13 +35,17 @@ const SENTENCES: Record<number, string> = {
 const SIGN_IN_HAS_ENDED =
   "Your Google sign-in is no longer valid (unauthorized). Please sign in again.";
 
+const OTHER_FAILURE = "Drive operation failed: ";
+
 function formatDriveError(error: GoogleError): string {
   const { reason, status } = error;
   if (reason === "storageQuotaExceeded")
     return "Your Google storage is full. Please free up some space and try again.";
   if (status === 403 && RATE_LIMITS.includes(reason ?? "")) return SENTENCES[429] as string;
   if (isSignInFailure(error.message)) return SIGN_IN_HAS_ENDED;
-  return SENTENCES[status ?? 0] ?? `Drive operation failed: ${error.message || "Unknown error"}`;
+  // A write can fail with what was met before it, at the look at the edit lock.
+  const cause = error.message.replace(OTHER_FAILURE, "") || "Unknown error";
+  return SENTENCES[status ?? 0] ?? OTHER_FAILURE + cause;
 }
 
 /**

@@ -206,6 +206,19 @@ test("the caller can stop a write before each try", async () => {
   expect(google.files(EMAIL)).toEqual([]);
 });
 
+test("what was met on the way to a write is put into words once", async () => {
+  skipWaits();
+  google.trouble({ operation: "list", drop: true, times: 5 });
+  const beforeEachTry = async () => {
+    await store.listFilesByName(EMAIL, "sync_lock.json", connection);
+  };
+  const options = { beforeEachTry };
+  expect(await store.uploadBackup(EMAIL, text("image"), null, "a", connection, options)).toEqual({
+    success: false,
+    error: "Drive operation failed: Google didn't answer. Check your connection and try again.",
+  });
+});
+
 test("the caller can stop an upload between its announcement and its bytes", async () => {
   const beforeEachTry = vi.fn().mockImplementationOnce(() => {});
   beforeEachTry.mockRejectedValue(new Error("The edit lock is gone"));
