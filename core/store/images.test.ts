@@ -267,28 +267,37 @@ describe("an image that somebody else has prepared", () => {
     expect(service.getCurrentVersion()).toBe(migrated + 2);
   });
 
-  /** Without a trigger either, a password that is typed would become the name of a paper. */
+  /** A password that is typed would become the name of a paper. */
   it.each([
     [
-      "follows another one's changes",
+      "a table follows another one's changes",
       `CREATE TABLE credentials (id INTEGER PRIMARY KEY, password TEXT UNIQUE);
        CREATE TABLE documents (id INTEGER PRIMARY KEY,
          original_filename TEXT REFERENCES credentials (password) ON UPDATE CASCADE)`,
     ],
     [
-      "shows another one's rows",
+      "a table shows another one's rows",
       `CREATE TABLE credentials (id INTEGER PRIMARY KEY, password TEXT,
          original_filename AS (password));
        CREATE VIRTUAL TABLE documents USING fts5 (id, original_filename,
          content = 'credentials', content_rowid = 'id')`,
     ],
-  ])("is refused when a table %s, but doesn't count as damaged", async (_what, tables) => {
-    const theirs = openFile(":memory:", { mustExist: false });
+    [
+      "a trigger is listed in another way than it is named",
+      `CREATE TABLE credentials (id INTEGER PRIMARY KEY, password TEXT);
+       CREATE TABLE documents (id INTEGER PRIMARY KEY, original_filename TEXT);
+       CREATE TRIGGER tidy AFTER INSERT ON credentials
+         BEGIN UPDATE documents SET original_filename = NEW.password; END;
+       PRAGMA writable_schema = ON;
+       UPDATE sqlite_master SET name = 'TIDY' WHERE name = 'tidy'`,
+    ],
+  ])("is refused when %s, but doesn't count as damaged", async (_what, parts) => {
+    const theirs = openFile(":memory:", { mustExist: false }).unsafeMode();
     createVersionTrackingTable(theirs);
-    theirs.exec(tables);
+    theirs.exec(parts);
     expect(await prepare(seal(theirs))).toEqual({
       success: false,
-      error: "The image has tables of a kind that no vault has",
+      error: "The image has parts of a kind that no vault has",
     });
   });
 });
