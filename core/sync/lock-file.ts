@@ -48,8 +48,15 @@ export function isFreshReading(readAt: number): boolean {
   return Math.abs(platform().clock.now() - readAt) <= READING_LASTS_MS;
 }
 
-/** The lock as it stands, looked up by name: of several files everyone takes the one made first. */
+/**
+ * The lock as it stands, looked up by name: of several files everyone takes the one made first. Whoever
+ * takes the lock over puts a new file in the old one's place, so it takes two looks to say there is none.
+ */
 export async function readLockFile(drive: OpenDrive): Promise<LockFile | null> {
+  return (await lookForLock(drive)) ?? lookForLock(drive);
+}
+
+async function lookForLock(drive: OpenDrive): Promise<LockFile | null> {
   const { storage, email, clients } = drive;
   const found = await storage.listFilesByName(email, CLOUD_SYNC_LOCK_FILENAME, clients);
   const allFileIds = found.map(({ fileId }) => fileId);

@@ -46,6 +46,16 @@ it("is read-only within half a minute, and asks nothing any more", async () => {
   expect(asked()).toEqual([]);
 });
 
+it("says who is editing though the lock changed hands under its eyes", async () => {
+  const hold = vault.google.hold({ operation: "list", name: "sync_lock.json" }, "after");
+  await vault.clock.advance(30_000);
+  await vault.google.held(hold);
+  takeOver();
+  vault.google.letGo(hold);
+  await expect.poll(() => mode.canWrite()).toBe(false);
+  expect(mode.getSnapshot().gates.syncLock).toMatchObject({ holderDeviceName: "Rohan's laptop" });
+});
+
 it("costs two small requests every half a minute, after one to find the account", async () => {
   const look = ["list sync_lock.json", "download sync_lock.json"];
   await vault.clock.advance(30_000);
