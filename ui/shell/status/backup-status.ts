@@ -55,12 +55,12 @@ export function driveFailureText(error: string): string {
 
 /**
  * How the drives stand that somebody at this device can see to. A relative's that was connected on
- * another one may never be signed in here, and must not alarm whoever finds all others in order.
+ * another one may never be signed in here, and must not alarm whoever finds all others in order; nor is
+ * it worth a word that it is tried again every few minutes.
  */
-export function statusOnThisDevice({ status, emails }: SyncStatus): DriveStatus {
-  if (status !== "error") return status;
-  const isLeftToOthers = ({ isPrimary, status, syncError }: DriveSyncEntry) =>
-    !isPrimary && status === "error" && NO_TOKENS.test(syncError ?? "");
+export function statusOnThisDevice({ emails }: SyncStatus): DriveStatus {
+  const isLeftToOthers = ({ isPrimary, syncError }: DriveSyncEntry) =>
+    !isPrimary && NO_TOKENS.test(syncError ?? "");
   return overallStatus(emails.filter((drive) => !isLeftToOthers(drive)));
 }
 

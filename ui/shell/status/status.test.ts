@@ -49,7 +49,8 @@ test.each([
     "out_of_sync",
   ],
   ["had one that has lapsed", "synced", "error", "unauthorized", "error"],
-  ["is sent to", "synced", "syncing", NO_SIGN_IN, "syncing"],
+  ["has none and is tried again", "synced", "syncing", NO_SIGN_IN, "synced"],
+  ["is sent to", "synced", "syncing", "unauthorized", "syncing"],
 ] as const)("a relative's drive that %s", (_case, primary, status, syncError, expected) => {
   const overall = (...emails: Partial<DriveSyncEntry>[]) =>
     statusOnThisDevice({ emails, status: overallStatus(emails as DriveSyncEntry[]) } as SyncStatus);
