@@ -194,6 +194,8 @@ export class BackgroundTaskManager {
   }
 
   private async sendTheRest(isOver: () => boolean): Promise<void> {
+    // Whoever quits at the login screen: a backup that has outlasted the session is waited for later.
+    if (!DatabaseService.getInstance().isOpen()) return;
     const documentsUntil = platform().clock.now() + LAST_DOCUMENTS_MS;
     if (!(await within(OUTDATED_RUN_LIMIT_MS, this.idle()))) {
       if (this.activeRun?.isOutdated()) this.activeRun.cutOff();
@@ -345,8 +347,9 @@ export class BackgroundTaskManager {
   ): Promise<BackupSyncResult[]> {
     return this.whileBusy(taskPrefix, options, async (run) => {
       const results = await BackupSyncOrchestrator.getInstance().syncBackupToCloud(run, request);
+      if (!run.isOver()) await this.lock.revalidateOwnershipAfterSync();
+      // The session may have ended during that last look, too.
       if (run.isOver()) await run.giveLockBack();
-      else await this.lock.revalidateOwnershipAfterSync();
       return results;
     });
   }

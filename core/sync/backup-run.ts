@@ -52,6 +52,8 @@ export class BackupRun {
   readonly evenIfTimedOut: boolean;
   readonly documentTime: DocumentTime;
   vaultOnItsWay: VaultOnItsWay | null = null;
+  /** An image is on its way to the drives. The next one is made when all of them have it. */
+  hasImage = false;
   private departure: Departure | null = null;
   private readonly cuts = { primary: new AbortController(), others: new AbortController() };
   private readonly lock = SyncLockService.getInstance();
@@ -120,11 +122,11 @@ export class BackupRun {
     return (is_master_account ? this.cuts.primary : this.cuts.others).signal;
   }
 
-  /** Does the vault that is on its way lack the last edits? */
+  /** Do the last edits have to wait for the next run? This one may be busy with a relative's drive. */
   isOutdated(): boolean {
-    const { vaultOnItsWay } = this;
-    if (!vaultOnItsWay) return false;
-    return vaultOnItsWay.version !== DatabaseService.getInstance().getCurrentVersion();
+    if (!this.hasImage || !CloudKnowledge.getInstance().isPrimaryBehind()) return false;
+    const version = DatabaseService.getInstance().getCurrentVersion();
+    return this.isOverFor(PRIMARY) || this.vaultOnItsWay?.version !== version;
   }
 
   cutOff(): void {

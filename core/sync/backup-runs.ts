@@ -121,7 +121,9 @@ export class BackupSyncOrchestrator {
         return drives.map((drive) => this.upToDate(drive, version));
       }
       await this.checkLock(run);
+      run.hasImage = false;
       const image = await DatabaseBackupService.getInstance().createDatabaseBackup("buffer", run);
+      run.hasImage = true;
       if (run.isOver()) throw new BackupRunEnded();
       if (!isReady(image)) return this.showFailure(drives, (drive) => imageFailure(drive, image));
       return await this.performSyncForEmails(image, drives, options);
