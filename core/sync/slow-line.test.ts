@@ -5,6 +5,7 @@ import { SecurityService } from "../security/security-service";
 import { SessionManager } from "../security/session";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
+import { BackupStatusService } from "./backup/backup-status";
 import { ASHA, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./backup/test-drives";
 import { CloudKnowledge } from "./cloud-knowledge";
 import { SyncLockService } from "./sync-lock";
@@ -117,6 +118,19 @@ it.each([
   await signedOut;
   expect(board()).toMatchObject({ dbVersion: version });
   expect(lock()).toMatchObject({ state: "free" });
+});
+
+it("lets no earlier failure pass for what came of it", async () => {
+  type("not sent at once");
+  const drive = [vault.ashaId];
+  vault.google.trouble({ ...IMAGE, status: 403 });
+  expect(await tasks.runBackupSync(drive)).toMatchObject([{ status: "error" }]);
+  const hold = await signOutOnASlowLine();
+  vault.google.letGo(hold);
+  await tasks.idle();
+  await signInAgain();
+  const status = BackupStatusService.getInstance().getStatus(vault.ashaId, version);
+  expect(status).toMatchObject({ status: "synced", syncError: null });
 });
 
 it("gives the edit lock back when the session ended during the last look at it", async () => {

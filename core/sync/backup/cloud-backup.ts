@@ -329,6 +329,8 @@ class DriveUpload {
     };
     // The application may end before it is there.
     this.imageUpload?.keepProgress();
+    // Nobody will note what comes of it, and the next session would show an earlier failure.
+    this.write({ lastSyncStatus: null, lastSyncError: null });
     drive.clients.leaveSession();
   }
 
@@ -502,7 +504,10 @@ class DriveUpload {
   }
 
   private record(fields: BackupStatusFields): void {
-    if (this.options.run.isOver()) return;
+    if (!this.options.run.isOver()) this.write(fields);
+  }
+
+  private write(fields: BackupStatusFields): void {
     try {
       this.rows.createOrUpdateStatus(this.plan.id, fields);
     } catch (error) {
