@@ -120,6 +120,21 @@ it.each([
   expect(lock()).toMatchObject({ state: "free" });
 });
 
+it("is complete also when the session ends between new files, as after a take-over", async () => {
+  knowledge.lockIsBeingTakenOver();
+  type("the last edit");
+  const bundle = { email: ASHA, name: "metadata.json", operation: "create" } as const;
+  const hold = vault.google.hold(bundle, "before");
+  const signedOut = security.logout();
+  await vault.google.held(hold);
+  await vault.clock.advance(30_000);
+  await signedOut;
+  vault.google.letGo(hold);
+  await tasks.idle();
+  expect(board()).toMatchObject({ dbVersion: version });
+  expect(lock()).toMatchObject({ state: "free" });
+});
+
 it("lets no earlier failure pass for what came of it", async () => {
   type("not sent at once");
   const drive = [vault.ashaId];

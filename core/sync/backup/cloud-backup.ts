@@ -159,6 +159,11 @@ class DriveUpload {
   /** There once the session has ended; until then everything is read when its turn comes. */
   private prepared: PreparedRest | null = null;
   private imageUpload: ImageUpload | null = null;
+  /**
+   * What is to be recorded of the vault once all of it is there. The ids of new files raise the data
+   * version, and what is still on its way would be outdated.
+   */
+  private steps: BackupStatusFields | null = null;
 
   constructor(
     private readonly plan: EmailUploadPlan,
@@ -313,11 +318,15 @@ class DriveUpload {
       const prepareRest = () => this.prepareRest(drive, owner);
       run.vaultOnItsWay = { version: image.version, prepareRest };
     }
+    this.steps = {};
     try {
       await this.uploadImageAndMetadata(drive, owner);
       await this.uploadBoard(drive);
     } finally {
       if (plan.is_master_account) run.vaultOnItsWay = null;
+      const { steps } = this;
+      this.steps = null;
+      this.record(steps);
     }
   }
 
@@ -504,7 +513,9 @@ class DriveUpload {
   }
 
   private record(fields: BackupStatusFields): void {
-    if (!this.options.run.isOver()) this.write(fields);
+    if (this.options.run.isOver()) return;
+    if (this.steps) Object.assign(this.steps, fields);
+    else this.write(fields);
   }
 
   private write(fields: BackupStatusFields): void {
