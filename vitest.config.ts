@@ -33,7 +33,7 @@ export default defineConfig({
           globalSetup: "journeys/set-up.ts",
           setupFiles: "journeys/warm-up.ts",
           env: { TZ: "Asia/Kolkata" },
-          maxWorkers: 4,
+          maxWorkers: "75%",
           // After the quick ones, so that a browser isn't kept waiting for them.
           sequence: { groupOrder: 1 },
         },

@@ -29,8 +29,9 @@ const focused = () =>
   page.evaluate("document.activeElement.ariaLabel ?? document.activeElement.textContent");
 
 test("who tries a failed drive again in vain can press the same button once more", async () => {
-  // It opens by itself, but only once in a window.
+  // It opens by itself, but only once in a window, and when the badge is there to hear of it.
   await app.open("/");
+  await page.getByRole("button", { name: /^Sync failed/ }).waitFor();
   await app.call("backup.triggerSync", undefined, true);
   await failure().getByRole("button", { name: "Try again" }).focus();
   const { google } = app.world;
