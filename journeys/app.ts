@@ -161,9 +161,15 @@ export class RunningApp {
     });
   }
 
-  /** Shows the page of this address, as it is when the window has just been loaded. */
+  /**
+   * Shows the page of this address, as it is when the window has just been loaded. The page before it
+   * doesn't hear of the new address: it would go there first, and run into what is meant for the other.
+   */
   async open(address: string): Promise<void> {
-    await this.page.goto(`https://app.zelvanti.local/index.html#${address}`);
+    await this.page.evaluate((hash) => {
+      if (location.hash === hash) history.replaceState(null, "");
+      else history.pushState(null, "", hash);
+    }, `#${address}`);
     await this.page.reload();
   }
 
