@@ -6,6 +6,7 @@ import type { ChildProcess } from "node:child_process";
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import type { PortalDataReadyOutcome, PortalProvider } from "../common/records/portals";
 import type { CaptureName, Directions } from "../core/directions";
@@ -136,17 +137,22 @@ export class RunningApp {
     await this.lookAtWindow();
   }
 
-  /** Also once more after its page has crashed: whoever looked at that one sees nothing any more. */
+  /**
+   * Also once more after its page has crashed: whoever looked at that one sees nothing any more. Once in
+   * thousands of starts a browser that is just opening its window never shows it to whoever looks on, and
+   * the next one sees it; or the application itself doesn't see it, and starts another browser.
+   */
   async lookAtWindow(): Promise<void> {
-    const port = await this.waitFor(() =>
-      existsSync(this.portFile) ? Number(readFileSync(this.portFile, "utf8").split("\n")[0]) : 0,
-    );
-    // Once in thousands of starts a browser that is just opening its window never shows it to whoever
-    // looks on; the next one sees it.
-    await this.connect(port, LIMIT_MS / 4).catch((error) => {
-      if (!this.isRunning()) throw error;
-      return this.connect(port, LIMIT_MS);
-    });
+    for (const limit = Date.now() + 2 * LIMIT_MS; ; await sleep(250)) {
+      const port = await this.waitFor(() =>
+        existsSync(this.portFile) ? Number(readFileSync(this.portFile, "utf8").split("\n")[0]) : 0,
+      );
+      try {
+        return await this.connect(port, LIMIT_MS / 4);
+      } catch (error) {
+        if (!this.isRunning() || Date.now() > limit) throw error;
+      }
+    }
   }
 
   private async connect(port: number, limit: number): Promise<void> {

@@ -6,7 +6,7 @@
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
-import { type BrowserContext, chromium } from "playwright-core";
+import { type BrowserContext, chromium, errors } from "playwright-core";
 import { PAGES_ORIGIN } from "../../../common/pages";
 import { systemClock } from "../clock";
 import { testSetting } from "../settings";
@@ -112,18 +112,28 @@ function removeFolder(path: string): void {
 
 type LaunchOptions = Parameters<typeof chromium.launchPersistentContext>[1];
 
-/** After a crash of the application its browser may take a moment to let go of its folder. */
+/** A slow computer needs a few seconds, and nobody watches an empty screen for longer than this. */
+const FIRST_START_LIMIT_MS = 60_000;
+const LAST_START_LIMIT_MS = 180_000;
+
+/**
+ * After a crash of the application its browser may take a moment to let go of its folder. And once in
+ * thousands of starts it never tells of its first page; started anew it does.
+ */
 async function launchPatiently(
   profileFolder: string,
   options: LaunchOptions,
 ): Promise<BrowserContext> {
+  let timeout = FIRST_START_LIMIT_MS;
   for (let attempt = 1; ; attempt++) {
     try {
-      return await chromium.launchPersistentContext(profileFolder, options);
+      return await chromium.launchPersistentContext(profileFolder, { ...options, timeout });
     } catch (error) {
       const [reason = ""] = (error as Error).message.split("\n");
       const isHeld = /profile|existing browser session/i.test(reason);
-      if (!isHeld || attempt === 10) throw new Error(`The browser did not start: ${reason}`);
+      const mayTryAgain = error instanceof errors.TimeoutError && timeout === FIRST_START_LIMIT_MS;
+      if (mayTryAgain) timeout = LAST_START_LIMIT_MS;
+      else if (!isHeld || attempt === 10) throw new Error(`The browser did not start: ${reason}`);
       await systemClock.sleep(500);
     }
   }
