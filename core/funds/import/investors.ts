@@ -11,6 +11,8 @@ import {
   getPanByPanNumber,
   getProfileById,
   getProfileByName,
+  listProfiles,
+  type ResolvedProfile,
   resolveFromPan,
 } from "../../records/family/household-people";
 import { DatabaseService } from "../../store/database";
@@ -40,6 +42,21 @@ export function findOrAddInvestor(pan: string, investorName: string): Investor {
   const linked = { field: "Linked profile", oldValue: "None", newValue };
   const outcome = { ...result, changes: [linked, ...(result.changes ?? [])] };
   return { panId, profileId, outcome };
+}
+
+/**
+ * Whose a folio without a PAN is, when its statement came to this member. A parent's also lists the
+ * children's, who are known by their names, unless several share one.
+ */
+export function ownerWithoutPan(recipient: ResolvedProfile, investorName: string): number {
+  const name = toTitleCase(investorName);
+  const namesakes = listProfiles().filter((member) => withoutNumber(member.name) === name);
+  return namesakes.length === 1 ? namesakes[0]!.id : recipient.profileId;
+}
+
+/** "Ravi Rao (2)" is another Ravi Rao. */
+function withoutNumber(name: string): string {
+  return toTitleCase(name).replace(/ \(\d+\)$/, "");
 }
 
 /** Somebody of that name who has a PAN already is somebody else. */

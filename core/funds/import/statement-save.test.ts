@@ -3,6 +3,7 @@ import type { ParsedStatement } from "../../../common/records/statements";
 import { readingOf } from "../../../standins/statements/reading-of";
 import { smallStatement, trade } from "../../../standins/statements/small-statement";
 import type { SampleFolio, SampleTransaction } from "../../../standins/statements/statement";
+import { createProfile } from "../../records/family/household-people";
 import type { Connection } from "../../store/connection";
 import { contentOf, openTestVault, type TestVault } from "../../store/test-vault";
 import { MutualFundFolioProfileRepository } from "../store/folio-owners";
@@ -143,6 +144,18 @@ describe("whose folio it is", () => {
     save(statement([other("1", ""), {}]));
     expect(rows(OWNERS)).toEqual([
       ["1", "Asha Rao"],
+      ["1234567/89", "Asha Rao"],
+    ]);
+  });
+
+  test.each([
+    ["of that name", ["Ravi Rao"], "Ravi Rao"],
+    ["unless two share the name", ["Ravi Rao", "Ravi Rao (2)"], "Asha Rao"],
+  ])("a child's in a parent's statement goes to the child %s", (_, members, owner) => {
+    for (const name of members) createProfile({ name });
+    save(statement([other("1", ""), {}]));
+    expect(rows(OWNERS)).toEqual([
+      ["1", owner],
       ["1234567/89", "Asha Rao"],
     ]);
   });

@@ -29,7 +29,7 @@ import { SchemeRepository } from "../store/schemes";
 import { StatementProcessingRepository } from "../store/statements";
 import { TransactionRepository } from "../store/transactions";
 import { FOLIO_IS_WRONG } from "./failure-sentences";
-import { findOrAddInvestor, type Investor } from "./investors";
+import { findOrAddInvestor, type Investor, ownerWithoutPan } from "./investors";
 import { findNewTransactions, UNIT_TOLERANCE } from "./new-transactions";
 import { joinParts } from "./scheme-parts";
 
@@ -58,8 +58,8 @@ class StatementSave {
   private readonly statementId: number;
   private readonly result: StatementProcessingResult;
   private readonly contacts: { email?: number; phone?: number } = {};
-  /** Folios without a PAN belong to the e-mail's only member: who that is shows when all are known. */
-  private readonly ownerless: number[] = [];
+  /** Without a PAN it takes the e-mail's only member to tell: who that is shows when all are known. */
+  private readonly ownerless: { folioId: number; investorName: string }[] = [];
 
   constructor(
     private readonly statement: ParsedStatement,
@@ -124,7 +124,7 @@ class StatementSave {
     if (phone) links.linkFolioTo("phone", saved.id, phone);
     if (investor) links.linkFolioTo("pan", saved.id, investor.panId);
     links.linkFolioToStatement(saved.id, this.statementId);
-    this.assignOwner(saved.id, investor);
+    this.assignOwner(saved.id, folio.investorName, investor);
 
     const { status, ...told } = saved.result;
     const entry = { folioNumber, isin, schemeName, ...told };
@@ -154,16 +154,19 @@ class StatementSave {
     if (!known.some((link) => link.entity_id === id)) createLink(profileId, table, id, false);
   }
 
-  private assignOwner(folioId: number, investor: Investor | null): void {
+  private assignOwner(folioId: number, investorName: string, investor: Investor | null): void {
     if (investor?.profileId) this.giveFolioTo(investor.profileId, folioId);
     // An earlier statement may have given its PAN, which tells more than an e-mail address.
-    else if (!investor && !links.hasPrimary("pan", folioId)) this.ownerless.push(folioId);
+    else if (!investor && !links.hasPrimary("pan", folioId))
+      this.ownerless.push({ folioId, investorName });
   }
 
   private assignOwnerless(): void {
     const { email } = this.statement.statementMeta.contact;
-    const owner = email && this.ownerless.length > 0 && resolveFromEmailIfUnique(email);
-    if (owner) for (const folioId of this.ownerless) this.giveFolioTo(owner.profileId, folioId);
+    const recipient = email && this.ownerless.length > 0 && resolveFromEmailIfUnique(email);
+    if (!recipient) return;
+    for (const { folioId, investorName } of this.ownerless)
+      this.giveFolioTo(ownerWithoutPan(recipient, investorName), folioId);
   }
 
   /** An old statement names whoever had the folio then; it may have passed to somebody else since. */

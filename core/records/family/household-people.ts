@@ -25,6 +25,8 @@ export const createProfile = (profile: { name: string } & ProfileFields): number
 export const getProfileById = (id: number): FamilyProfile | undefined =>
   profiles.getProfileById(id);
 
+export const listProfiles = (): FamilyProfile[] => profiles.listProfiles();
+
 export const getProfileByName = (name: string): FamilyProfile | undefined =>
   profiles.getProfileByName(name);
 
