@@ -13,7 +13,12 @@ export type StatementImportAnswer =
       data: ParsedStatement;
       processingResult: StatementProcessingResult;
     }>
-  | Failure;
+  | StatementImportFailure;
+
+export interface StatementImportFailure extends Failure {
+  /** The folio in the vault that the statement contradicts, if that is the reason. */
+  folioNumber?: string;
+}
 
 // --- what the statement says ---------------------------------------------------------------------
 

@@ -17,7 +17,7 @@ import type { ParseAnswer } from "../statements/cas-parser";
 import { writeDebugJsonToTemp } from "../statements/debug-dumps";
 import { readPdfFile } from "../statements/pdf-validator";
 import { readStatement } from "../statements/statement-reading";
-import { SOMETHING_FAILED } from "./failure-sentences";
+import { FolioContradiction, SOMETHING_FAILED } from "./failure-sentences";
 import { type SchemesFound, saveStatement } from "./statement-save";
 
 /** Long enough to read a step's name before the next one takes its place. */
@@ -50,7 +50,8 @@ export async function processStatement(
     logger.error("Error processing statement:", cause);
     const error = sentenceOf(cause, SOMETHING_FAILED);
     auditLog("MUTUAL_FUND_STATEMENT_IMPORT", { success: false, error });
-    return { success: false, error };
+    const { folioNumber } = cause instanceof FolioContradiction ? cause : {};
+    return { success: false, error, ...(folioNumber && { folioNumber }) };
   }
 }
 

@@ -102,7 +102,8 @@ describe("a later statement", () => {
     save(statement([{ transactions: [] }], early));
     const bought = { opening: opening(50), transactions: [] };
     const later = statement([bought], period("2023-06-10", "2024-03-31"));
-    expect(() => save(later)).toThrow("Error in validating folio transactions.");
+    const folioNumber = "1234567/89";
+    expect(() => save(later)).toThrow(expect.objectContaining({ folioNumber }));
     expect(rows("SELECT closing_units FROM mutual_fund_folios")).toEqual([[0]]);
   });
 
@@ -205,6 +206,8 @@ describe("nothing at all is saved", () => {
     const parsed = statement([{}, { folioNumber: "2" }]);
     parsed.mutualFunds[0]!.folios[1]!.closingUnitBalance.value! += 0.001;
     refused(parsed, "Error in validating folio transactions. Please try again with a valid file.");
+    // There is no older one to delete.
+    expect(() => save(parsed)).not.toThrow(expect.objectContaining({ folioNumber: "2" }));
   });
 
   test.each([

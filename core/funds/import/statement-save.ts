@@ -28,7 +28,7 @@ import { AmcRepository } from "../store/fund-houses";
 import { SchemeRepository } from "../store/schemes";
 import { StatementProcessingRepository } from "../store/statements";
 import { TransactionRepository } from "../store/transactions";
-import { FOLIO_IS_WRONG } from "./failure-sentences";
+import { FOLIO_IS_WRONG, FolioContradiction } from "./failure-sentences";
 import { findOrAddInvestor, type Investor, ownerWithoutPan } from "./investors";
 import { findNewTransactions, UNIT_TOLERANCE } from "./new-transactions";
 import { joinParts } from "./scheme-parts";
@@ -218,7 +218,10 @@ class StatementSave {
     const { summary } = this.result.transactions;
     summary.created += fresh.size;
     summary.ignored += listed.length - fresh.size;
-    if (isOpen) validateTransactionUnits(folioId);
+    if (!isOpen || Math.abs(missingUnitsOf(folioId)) <= UNIT_TOLERANCE) return;
+    throw status === "updated"
+      ? new FolioContradiction(folio.folioNumber)
+      : new Refusal(FOLIO_IS_WRONG);
   }
 
   private findNew(folioId: number, folio: ParsedFolio): Set<ParsedTransaction> {
@@ -254,8 +257,4 @@ function missingUnitsOf(folioId: number): number {
   const total = (folio.opening_units ?? 0) + transactions.getTotalUnits(folioId);
   logger.debug(`Total calculated units: ${total}, Folio closing units: ${folio.closing_units}`);
   return (folio.closing_units ?? 0) - total;
-}
-
-function validateTransactionUnits(folioId: number): void {
-  if (Math.abs(missingUnitsOf(folioId)) > UNIT_TOLERANCE) throw new Refusal(FOLIO_IS_WRONG);
 }

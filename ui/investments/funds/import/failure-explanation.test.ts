@@ -24,6 +24,16 @@ test.each([
   expect(classifyStatementError(error).title).toBe(title);
 });
 
+test("a folio in the vault that may be wrong itself has a way out of its own", () => {
+  const explain = (folioNumber?: string) =>
+    classifyStatementError("Error in validating folio transactions.", folioNumber);
+  expect(explain("1234567/89").suggestions).toEqual([
+    "If the statement is right, request one that goes back to your first purchase. Then delete folio 1234567/89 (“More actions”, “Delete folios”) and import that one.",
+    ...explain().suggestions!,
+  ]);
+  expect(buildMfImportSupportBody(explain("1234567/89"))).not.toContain("1234567/89");
+});
+
 test("support hears what kind of failure it was, and nothing of the statement", () => {
   const explanation = classifyStatementError("Folio 1234567/89 of ABCDE1234F has no period");
   const body = noteDocToPlainText(buildMfImportSupportBody(explanation));

@@ -69,11 +69,16 @@ const EXPLANATIONS: [words: RegExp, StatementErrorExplanation][] = [
   ],
 ];
 
+/** `folioNumber` is that of a folio in the vault which the statement contradicts. */
 export function classifyStatementError(
   error: string | null | undefined,
+  folioNumber?: string,
 ): StatementErrorExplanation {
   const text = error?.toLowerCase() ?? "";
-  return EXPLANATIONS.find(([words]) => words.test(text))![1];
+  const explanation = EXPLANATIONS.find(([words]) => words.test(text))![1];
+  if (!folioNumber) return explanation;
+  const wayOut = `If the statement is right, request one that goes back to your first purchase. Then delete folio ${folioNumber} (“More actions”, “Delete folios”) and import that one.`;
+  return { ...explanation, suggestions: [wayOut, ...(explanation.suggestions ?? [])] };
 }
 
 /** The error's own words stay here: they can hold anything of the statement. */

@@ -3,16 +3,17 @@ import Alert from "@mui/material/Alert";
 import AlertTitle from "@mui/material/AlertTitle";
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
+import type { StatementImportFailure } from "../../../../common/records/statements";
 import { askSupportAbout, classifyStatementError } from "./failure-explanation";
 
-interface ImportFailureProps {
-  error: string;
+interface ImportFailureProps extends Omit<StatementImportFailure, "success"> {
   onTryAgain(): void;
   onHelp(): void;
 }
 
-export function ImportFailure({ error, onTryAgain, onHelp }: ImportFailureProps) {
-  const explanation = classifyStatementError(error);
+export function ImportFailure(props: ImportFailureProps) {
+  const { error, folioNumber, onTryAgain, onHelp } = props;
+  const explanation = classifyStatementError(error, folioNumber);
   const { title, body, suggestions, showHelp, showSupport } = explanation;
   return (
     <>

@@ -120,7 +120,7 @@ function OpenDialog(props: OpenDialogProps) {
         {state.status === "uploading" && <ImportProgress />}
         {state.status === "success" && <ProcessingResultSummary result={state.result} />}
         {state.status === "error" && (
-          <ImportFailure error={state.error} onTryAgain={startOver} onHelp={openHelp} />
+          <ImportFailure {...state.failure} onTryAgain={startOver} onHelp={openHelp} />
         )}
       </DialogContent>
       <DialogActions sx={[{ justifyContent: "center" }, state.status === "success" && lineAbove]}>

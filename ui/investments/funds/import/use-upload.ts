@@ -1,6 +1,9 @@
 /** One statement on its way into the vault, as the open dialog follows it. */
 import { useEffect, useRef, useState } from "react";
-import type { StatementProcessingResult } from "../../../../common/records/statements";
+import type {
+  StatementImportFailure,
+  StatementProcessingResult,
+} from "../../../../common/records/statements";
 import { useSnackbar } from "../../../shell/snackbar";
 import { classifyStatementError } from "./failure-explanation";
 import { fileService, type StatementImportAnswer } from "./file-service";
@@ -12,7 +15,7 @@ import {
 type ImportState =
   | { status: "idle" | "uploading" }
   | { status: "success"; result: StatementProcessingResult }
-  | { status: "error"; error: string };
+  | { status: "error"; failure: Omit<StatementImportFailure, "success"> };
 
 interface UploadEvents {
   onImported(): void;
@@ -46,7 +49,7 @@ export function useUpload({ onImported, onWriteBlocked }: UploadEvents) {
     } else {
       const error = answer.error || "Failed to process statement";
       trackMutualFundStatementImportFailed(error);
-      setState({ status: "error", error });
+      setState({ status: "error", failure: { error, folioNumber: answer.folioNumber } });
       if (!isOpen.current) showSnackbar(classifyStatementError(error).title, "error");
     }
   };
@@ -54,7 +57,7 @@ export function useUpload({ onImported, onWriteBlocked }: UploadEvents) {
   return {
     state,
     upload,
-    fail: (error: string) => setState({ status: "error", error }),
+    fail: (error: string) => setState({ status: "error", failure: { error } }),
     startOver: () => setState({ status: "idle" }),
   };
 }
