@@ -1,9 +1,11 @@
 /** What an import brought: whose statement it was, and what became of everything in it. */
+import Alert from "@mui/material/Alert";
 import Box from "@mui/material/Box";
 import Paper from "@mui/material/Paper";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import type { StatementProcessingResult } from "../../../../../common/records/statements";
+import { counted } from "../../../../../common/text";
 import { formatDateDisplay } from "../../../../shell/formats/dates";
 import { MinimalistIcon } from "../../../../shell/icons";
 import { AccordionSection } from "./accordion-section";
@@ -13,17 +15,20 @@ import { AMCSection, InvestorAccountSection, SchemeSection } from "./result-sect
 
 export function ProcessingResultSummary({ result }: { result: StatementProcessingResult }) {
   const { investorAccounts, amcs, schemes, folios, transactions } = result;
+  const outcomes = eachOutcome(folios);
+  const leftOut = outcomes.filter(({ status }) => status === "ignored").length;
+  const isNothingNew = leftOut > 0 && leftOut === outcomes.length;
   const counts = {
     Investors: Object.keys(investorAccounts).length,
     AMCs: Object.keys(amcs).length,
     Schemes: eachOutcome(schemes).length,
-    Folios: eachOutcome(folios).length,
+    Folios: outcomes.length,
     Transactions: transactions.summary.created + transactions.summary.ignored,
   };
   return (
     <Paper elevation={1} sx={{ p: 2.5 }}>
-      <StatementMetaSection meta={result.statementMeta} />
-      <SummaryMetrics counts={counts} />
+      <StatementMetaSection meta={result.statementMeta} {...{ leftOut, isNothingNew }} />
+      <SummaryMetrics title={isNothingNew ? "" : "What was imported:"} counts={counts} />
       <AccordionSection title="Investors" count={counts.Investors}>
         <InvestorAccountSection investorAccounts={investorAccounts} />
       </AccordionSection>
@@ -40,16 +45,32 @@ export function ProcessingResultSummary({ result }: { result: StatementProcessin
   );
 }
 
-function StatementMetaSection({ meta }: { meta: StatementProcessingResult["statementMeta"] }) {
+interface StatementMetaSectionProps {
+  meta: StatementProcessingResult["statementMeta"];
+  /** How many folios were ignored. */
+  leftOut: number;
+  isNothingNew: boolean;
+}
+
+function StatementMetaSection({ meta, leftOut, isNothingNew }: StatementMetaSectionProps) {
   const { period, contact } = meta;
   return (
     <Box component="section" sx={{ mb: 2 }}>
       <Typography component="h3" sx={{ display: "flex", alignItems: "center", gap: 1, mb: 1 }}>
-        <Box component="span" sx={{ display: "flex", color: "success.main" }}>
-          <MinimalistIcon name="circle-check" />
+        <Box
+          component="span"
+          sx={{ display: "flex", color: isNothingNew ? "warning.main" : "success.main" }}
+        >
+          <MinimalistIcon name={isNothingNew ? "alert-triangle" : "circle-check"} />
         </Box>
-        <strong>Statement Imported Successfully</strong>
+        <strong>{isNothingNew ? "Nothing was imported" : "Statement Imported Successfully"}</strong>
       </Typography>
+      {leftOut > 0 && (
+        <Alert severity="warning" sx={{ mb: 1 }}>
+          {counted(leftOut, "folio was", "folios were")} left out: this statement's period doesn't
+          overlap what is already here. Import one that does. Nothing is counted twice.
+        </Alert>
+      )}
       <Typography variant="body2">
         {meta.category_display_name || meta.category} • {meta.type_display_name || meta.type}
       </Typography>
@@ -63,12 +84,19 @@ function StatementMetaSection({ meta }: { meta: StatementProcessingResult["state
   );
 }
 
-function SummaryMetrics({ counts }: { counts: Record<string, number> }) {
+interface SummaryMetricsProps {
+  title: string;
+  counts: Record<string, number>;
+}
+
+function SummaryMetrics({ title, counts }: SummaryMetricsProps) {
   return (
     <Box component="section" sx={metrics}>
-      <Typography component="h3" sx={{ fontSize: "body2.fontSize", fontWeight: 500 }}>
-        What was imported:
-      </Typography>
+      {title && (
+        <Typography component="h3" sx={{ fontSize: "body2.fontSize", fontWeight: 500 }}>
+          {title}
+        </Typography>
+      )}
       <Box component="dl" sx={tiles}>
         {Object.entries(counts).map(([label, count]) => (
           <Box key={label} sx={{ display: "flex", flexDirection: "column-reverse" }}>
