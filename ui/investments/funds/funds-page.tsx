@@ -97,7 +97,11 @@ export function MutualFundsPageV2() {
       return (
         <EmptyState
           headline="No mutual fund data found"
-          description="Import a statement to get started."
+          description={
+            folioIds.length > 0
+              ? "All units in this selection have been sold. Their gains are under “Analytics”."
+              : "Import a statement to get started."
+          }
           buttonText="Import Statement"
           onButtonClick={openImport}
           sx={summary.isOutdated ? outdated : undefined}
@@ -156,7 +160,7 @@ export function MutualFundsPageV2() {
         onLinkUnlinked={hasUnlinkedFolios ? () => openLink("account_filter") : undefined}
         actions={
           <>
-            {hasData && (
+            {summary.data && folioIds.length > 0 && (
               <InsightHeaderPillButton
                 label="Analytics"
                 icon="analytics"
