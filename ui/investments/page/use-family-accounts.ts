@@ -34,8 +34,7 @@ export function useFamilyAccounts<Account extends AccountSummaryBucket>(
         readFigures();
       },
       (error) => {
-        // What is known of them stays.
-        setState((last) => (last === "known" ? last : "failed"));
+        setState("failed");
         readFigures();
         onFailed(error);
       },
@@ -44,7 +43,8 @@ export function useFamilyAccounts<Account extends AccountSummaryBucket>(
 
   return {
     selection,
-    state,
+    // What is known of them stays, whatever becomes of a later reading.
+    state: selection.accounts.length > 0 ? ("known" as const) : state,
     /** Changes whenever the figures are to be read again, for `useReading`. */
     occasion,
     readFigures,
