@@ -68,10 +68,18 @@ function Donut<Group extends DetailedViewGroup>(props: DonutProps<Group>) {
   const theme = useTheme();
   const { isDataHidden } = usePrivacy();
   if (data.length === 0) return <NoChart>{empty}</NoChart>;
+  const taken = new Set<string>();
+  /** Two names can share a colour, and two slices that touch must not. */
+  const colourOf = (identifier: string) => {
+    const { bright, light } = getIdentifierColors(identifier, theme);
+    if (taken.has(bright)) return light;
+    taken.add(bright);
+    return bright;
+  };
   const slices = allocationRows(data, identify, isDataHidden).map((row) => ({
     ...row,
     name: getDisplayValue(row.name, "name", isDataHidden && isNamePrivate),
-    color: getIdentifierColors(row.identifier, theme).bright,
+    color: colourOf(row.identifier),
     row,
   }));
   return (
