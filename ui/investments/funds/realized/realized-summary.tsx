@@ -7,17 +7,18 @@ type Summary = Partial<RealizedPAndLResult["summary"]>;
 
 export function RealizedSummary({ summary = {} }: { summary?: Summary }) {
   const { totalInvestedValue = 0, totalGainLoss = 0, totalGainLossPercentage = 0 } = summary;
+  const isPartial = summary.isNotApplicable;
   return (
     <MetricGrid minWidth={140}>
       <AmountMetric {...texts("totalRedemptionValue")} amount={summary.totalRedemptionValue ?? 0} />
       {totalInvestedValue === null ? (
-        <Unknown of="totalInvested" />
+        <Unknown of="totalInvested" isPartial={isPartial} />
       ) : (
         <AmountMetric {...texts("totalInvested")} amount={totalInvestedValue} />
       )}
       <AmountMetric {...texts("totalDividends")} amount={summary.totalDividendReceived ?? 0} />
       {totalGainLoss === null ? (
-        <Unknown of="realizedGainLoss" />
+        <Unknown of="realizedGainLoss" isPartial={isPartial} />
       ) : (
         <AmountMetric
           {...texts("realizedGainLoss")}
@@ -26,7 +27,7 @@ export function RealizedSummary({ summary = {} }: { summary?: Summary }) {
         />
       )}
       {totalGainLossPercentage === null ? (
-        <Unknown of="realizedReturn" />
+        <Unknown of="realizedReturn" isPartial={isPartial} />
       ) : (
         <PercentMetric {...texts("realizedReturn")} percent={totalGainLossPercentage} />
       )}
@@ -44,13 +45,13 @@ function texts(key: Key) {
   };
 }
 
-function Unknown({ of }: { of: Key }) {
+function Unknown({ of, isPartial }: { of: Key; isPartial?: boolean }) {
   const { tooltip, ...label } = texts(of);
   return (
     <Metric
       {...label}
       value="N/A"
-      tooltip={`${tooltip}: Cannot be determined due to partial statement`}
+      tooltip={isPartial ? `${tooltip}: Cannot be determined due to partial statement` : tooltip}
       color="text.secondary"
     />
   );
