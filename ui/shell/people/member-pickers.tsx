@@ -7,6 +7,8 @@ import type { FamilyProfile } from "../../../common/records/family";
 import { byBaseLetters } from "../../../common/text";
 import { ChipsField } from "../fields/chips-field";
 import { FormTextField } from "../fields/form-field";
+import { getDisplayValue } from "../privacy/masking";
+import { usePrivacy } from "../privacy/privacy-provider";
 import { together } from "../theme/together";
 
 type Member = Pick<FamilyProfile, "id" | "name">;
@@ -117,7 +119,7 @@ interface ProfileSingleSelectProps {
   onChange(id: number | null): void;
   onCreateMember(): void;
   disabled?: boolean;
-  /** For the rows of a list: small, and without a label of its own to see. */
+  /** For the rows of a list: small, without a label of its own to see, and as private as the list. */
   inline?: boolean;
   /** Draws attention to itself once, for whoever came here to link the account. */
   autoFocusField?: boolean;
@@ -128,7 +130,9 @@ export function ProfileSingleSelect(props: ProfileSingleSelectProps) {
   const { label, profiles, value, onChange, onCreateMember, disabled, inline } = props;
   const { field, isMarked, unmark } = useAttention(props.autoFocusField, disabled);
   const chosen = profiles.find(({ id }) => id === value);
-  const shown = value === null ? "Unlinked" : (chosen?.name ?? "Select");
+  const { isDataHidden } = usePrivacy();
+  const name = chosen && getDisplayValue(chosen.name, "name", isDataHidden && inline === true);
+  const shown = value === null ? "Unlinked" : (name ?? "Select");
 
   const choose = (picked: number) => {
     unmark();
