@@ -3,6 +3,7 @@ import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import { monthLabelOf } from "../../common/financial-years";
+import type { TransactionType } from "../../common/records/funds";
 import { counted } from "../../common/text";
 
 export const UNKNOWN_SCHEME = "Unknown Scheme";
@@ -36,6 +37,16 @@ export function joined(parts: readonly (string | null | undefined)[], separator:
 /** Units and NAVs count to the fourth decimal. */
 export function formatUnits(units: number | null | undefined): string {
   return (units ?? 0).toFixed(4);
+}
+
+/** A tax moves no units. */
+export function isCharge(type: TransactionType): boolean {
+  return type === "STAMP_DUTY" || type === "STT";
+}
+
+/** Neither does a dividend that was paid out. The statement gives no price and no balance for them. */
+export function isMoneyOnly(type: TransactionType): boolean {
+  return isCharge(type) || type === "DIVIDEND_PAYOUT";
 }
 
 /** "2024-03" is "March 2024". */

@@ -19,7 +19,7 @@ import {
 import { usePrivacy } from "../../../shell/privacy/privacy-provider";
 import { Hint } from "../../../shell/records/amount";
 import { type SortDirection, SortHeader } from "../../../shell/tables/sort-header";
-import { formatUnits } from "../../fund-texts";
+import { formatUnits, isCharge, isMoneyOnly } from "../../fund-texts";
 import { FolioLink } from "../../funds/folio/folio-link";
 import type { KnownFolio } from "../../funds/folio/use-folio-detail";
 import { dayIn } from "../days";
@@ -100,9 +100,6 @@ interface TransactionRowProps {
 const TransactionRow = memo(({ row, onFolioClick }: TransactionRowProps) => {
   const { isDataHidden } = usePrivacy();
   const { date, type, amount, folioId, folioNumber, schemeName, description, profileName } = row;
-  // A charge has no units, so no price either.
-  const isCharge = type === "STAMP_DUTY" || type === "STT";
-  const unitsOf = (value: number) => (isCharge ? "—" : formatUnits(value));
   return (
     <TableRow hover>
       <TableCell>{dayIn(date)}</TableCell>
@@ -123,8 +120,8 @@ const TransactionRow = memo(({ row, onFolioClick }: TransactionRowProps) => {
       <TableCell>
         <TruncatedText value={schemeName} />
       </TableCell>
-      <TableCell align="right">{unitsOf(row.nav)}</TableCell>
-      <TableCell align="right">{unitsOf(row.units)}</TableCell>
+      <TableCell align="right">{isMoneyOnly(type) ? "—" : formatUnits(row.nav)}</TableCell>
+      <TableCell align="right">{isCharge(type) ? "—" : formatUnits(row.units)}</TableCell>
       <TableCell>{description ? <TruncatedText value={description} /> : "—"}</TableCell>
       <TableCell>
         {profileName ? (

@@ -14,7 +14,7 @@ import { formatCurrencyLong } from "../../../shell/formats/money";
 import { flushTable } from "../../../shell/tables/look";
 import { usePages } from "../../../shell/tables/pages";
 import { type SortDirection, SortHeader } from "../../../shell/tables/sort-header";
-import { formatUnits } from "../../fund-texts";
+import { formatUnits, isMoneyOnly } from "../../fund-texts";
 
 const NOT_AVAILABLE = "Not Available";
 const NO_TRANSACTIONS: readonly FundTransaction[] = [];
@@ -87,8 +87,7 @@ export function TransactionHistory({ folio, ...history }: { folio: FolioDetails 
 
 function TransactionRow(transaction: FundTransaction) {
   const { date, type, description, amount, nav, units, balance } = transaction;
-  // A tax has no units, so neither a price nor a balance.
-  const isTax = type === "STAMP_DUTY" || type === "STT";
+  const pricedOf = (units: number | null) => (isMoneyOnly(type) ? "-" : unitsOf(units));
   return (
     <TableRow>
       <TableCell sx={{ whiteSpace: "nowrap" }}>{formatDay(date) || NOT_AVAILABLE}</TableCell>
@@ -97,9 +96,9 @@ function TransactionRow(transaction: FundTransaction) {
       <TableCell align="right">
         {amount === null ? NOT_AVAILABLE : formatCurrencyLong(amount)}
       </TableCell>
-      <TableCell align="right">{isTax ? "-" : unitsOf(nav)}</TableCell>
+      <TableCell align="right">{pricedOf(nav)}</TableCell>
       <TableCell align="right">{unitsOf(units)}</TableCell>
-      <TableCell align="right">{isTax ? "-" : unitsOf(balance)}</TableCell>
+      <TableCell align="right">{pricedOf(balance)}</TableCell>
     </TableRow>
   );
 }
