@@ -15,6 +15,7 @@ import { selectedEntry } from "../../shell/theme/selected-entry";
 import { trackFundAnalyticsPage } from "../fund-events";
 import { MutualFundsAnalyticsFilterProvider, useMutualFundsAnalyticsFilter } from "./filter";
 import { MF_ANALYTICS_BASE } from "./pages";
+import { TRANSACTIONS_TABLE_WIDTH } from "./transactions/transactions-table";
 
 const ANALYTICS_SIDEBAR_WIDTH = 180;
 
@@ -40,10 +41,11 @@ function MutualFundsAnalyticsLayoutInner() {
     useMutualFundsAnalyticsFilter();
   const { pathname } = useLocation();
   const options = useMemo(() => familyAccountOptions("mutualFunds", accounts), [accounts]);
+  const isTable = isAtOrBelow(pathname, `${MF_ANALYTICS_BASE}/recent-transactions`);
   useEffect(() => trackFundAnalyticsPage(pathname), [pathname]);
 
   return (
-    <PageContainer>
+    <PageContainer sx={isTable ? asWideAsTable : undefined}>
       <Box sx={headerRow}>
         <Breadcrumb list={FUNDS}>Analytics</Breadcrumb>
         {accounts.length > 0 && (
@@ -103,6 +105,9 @@ const headerRow = {
   minHeight: 32,
   mb: 1,
 };
+
+/** With the navigation, and the space between and around the two. */
+const asWideAsTable = { maxWidth: TRANSACTIONS_TABLE_WIDTH + ANALYTICS_SIDEBAR_WIDTH + 137 };
 
 /** Beside the page where that leaves enough room for its charts, else above it. */
 const WIDE = "@container (min-width: 800px)";

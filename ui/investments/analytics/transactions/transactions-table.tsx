@@ -48,6 +48,9 @@ const COLUMNS: readonly Column[] = [
   { label: "Family account", field: "profileName", width: 120 },
 ];
 
+/** With its frame. */
+export const TRANSACTIONS_TABLE_WIDTH = COLUMNS.reduce((sum, { width }) => sum + width, 2);
+
 interface TransactionsTableProps {
   rows: readonly RecentTransaction[];
   isLoading: boolean;
