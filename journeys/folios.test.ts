@@ -87,6 +87,13 @@ test("privacy mode hides whose money it is and how much, and no public price", a
     page.locator("main").evaluate((main) => main.textContent.match(/₹\d.*/g) ?? []);
   await expect.poll(amounts).toEqual([]);
   expect(await text("****").count()).toBeGreaterThan(5);
+
+  await button("More mutual fund actions").click();
+  await page.getByRole("menuitem", { name: "Family Accounts" }).click();
+  const owner = dialog("Link folios to family").getByRole("combobox", { name: "Linked to" });
+  expect(await owner.innerText()).toBe("As∗∗∗∗∗∗∗∗ao");
+  await page.keyboard.press("Escape");
+  await expect.poll(dialogs).toBe(0);
   await page.getByRole("button", { name: /show/i }).first().click();
 });
 

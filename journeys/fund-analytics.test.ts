@@ -242,3 +242,10 @@ test("the selection of the fund page is taken over, as far as it still holds", a
   await app.open(`${ANALYTICS}/overview`);
   await button("Family Accounts (2/2)").waitFor();
 });
+
+test("a window with enough room shows whose transactions they are", async () => {
+  await page.setViewportSize({ width: 1920, height: 900 });
+  await app.open(`${ANALYTICS}/recent-transactions`);
+  const frame = page.getByRole("table").locator("..");
+  expect(await frame.evaluate((it) => it.scrollWidth - it.clientWidth)).toBe(0);
+});

@@ -93,7 +93,7 @@ function SummaryMetrics({ title, counts }: SummaryMetricsProps) {
   return (
     <Box component="section" sx={metrics}>
       {title && (
-        <Typography component="h3" sx={{ fontSize: "body2.fontSize", fontWeight: 500 }}>
+        <Typography component="h3" sx={{ mb: 1.5, fontSize: "body2.fontSize", fontWeight: 500 }}>
           {title}
         </Typography>
       )}
@@ -125,6 +125,5 @@ const tiles = {
   gridTemplateColumns: "repeat(auto-fit, minmax(80px, 1fr))",
   gap: 1,
   m: 0,
-  mt: 1.5,
   textAlign: "center",
 };
