@@ -103,8 +103,12 @@ describe("a later statement", () => {
     const bought = { opening: opening(50), transactions: [] };
     const later = statement([bought], period("2023-06-10", "2024-03-31"));
     const folioNumber = "1234567/89";
-    expect(() => save(later)).toThrow(expect.objectContaining({ folioNumber }));
+    const namesFolio = expect.objectContaining({ folioNumber });
+    expect(() => save(later)).toThrow(namesFolio);
     expect(rows("SELECT closing_units FROM mutual_fund_folios")).toEqual([[0]]);
+    // At odds with itself, it would be refused even after the folio's deletion.
+    later.mutualFunds[0]!.folios[0]!.closingUnitBalance.value! += 0.001;
+    expect(() => save(later)).not.toThrow(namesFolio);
   });
 
   test("that leaves a gap is ignored for that folio only", () => {
@@ -206,8 +210,6 @@ describe("nothing at all is saved", () => {
     const parsed = statement([{}, { folioNumber: "2" }]);
     parsed.mutualFunds[0]!.folios[1]!.closingUnitBalance.value! += 0.001;
     refused(parsed, "Error in validating folio transactions. Please try again with a valid file.");
-    // There is no older one to delete.
-    expect(() => save(parsed)).not.toThrow(expect.objectContaining({ folioNumber: "2" }));
   });
 
   test.each([

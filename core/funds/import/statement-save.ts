@@ -219,9 +219,7 @@ class StatementSave {
     summary.created += fresh.size;
     summary.ignored += listed.length - fresh.size;
     if (!isOpen || Math.abs(missingUnitsOf(folioId)) <= UNIT_TOLERANCE) return;
-    throw status === "updated"
-      ? new FolioContradiction(folio.folioNumber)
-      : new Refusal(FOLIO_IS_WRONG);
+    throw addsUp(folio) ? new FolioContradiction(folio.folioNumber) : new Refusal(FOLIO_IS_WRONG);
   }
 
   private findNew(folioId: number, folio: ParsedFolio): Set<ParsedTransaction> {
@@ -249,6 +247,13 @@ function trimTexts(folio: ParsedFolio): ParsedFolio {
     typeof value === "string" ? value.trim() : value,
   ]);
   return Object.fromEntries(trimmed);
+}
+
+/** Only such a statement can take the place of what is stored. */
+function addsUp({ openingUnitBalance, closingUnitBalance, transactions }: ParsedFolio): boolean {
+  const opening = openingUnitBalance.value ?? 0;
+  const units = transactions.reduce((sum, transaction) => sum + transaction.units, opening);
+  return Math.abs(units - (closingUnitBalance.value ?? 0)) <= UNIT_TOLERANCE;
 }
 
 /** How many units the stored transactions lack to lead from the opening to the closing balance. */
