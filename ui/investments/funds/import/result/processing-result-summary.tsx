@@ -27,7 +27,11 @@ export function ProcessingResultSummary({ result }: { result: StatementProcessin
   };
   return (
     <Paper elevation={1} sx={{ p: 2.5 }}>
-      <StatementMetaSection meta={result.statementMeta} {...{ leftOut, isNothingNew }} />
+      <StatementMetaSection
+        meta={result.statementMeta}
+        leftOut={leftOut}
+        isNothingNew={isNothingNew}
+      />
       <SummaryMetrics title={isNothingNew ? "" : "What was imported:"} counts={counts} />
       <AccordionSection title="Investors" count={counts.Investors}>
         <InvestorAccountSection investorAccounts={investorAccounts} />
