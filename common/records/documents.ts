@@ -43,6 +43,9 @@ export type EntityTableName = (typeof ENTITY_TABLES)[number];
 
 export const ATTACH_DOCUMENTS_TO_ENTITY_MAX = 5;
 
+/** What the vault's root is called, beside the names of its folders. */
+export const ROOT_LABEL = "Documents";
+
 export const FOLDER_NAME_TAKEN = "Folder with this name already exists.";
 
 export type DocumentListResult =

@@ -47,9 +47,11 @@ export class DocumentRepository extends BaseRepository {
     return this.get("SELECT * FROM documents WHERE doc_uuid = ?", [documentId]);
   }
 
+  /** One that comes back is as old as a new one. */
   updateStatus(id: number, status: DocumentRow["status"]): void {
     this.run(
       `UPDATE documents SET status = @status, updated_at = CURRENT_TIMESTAMP,
+         created_at = CASE WHEN @status = 'active' THEN CURRENT_TIMESTAMP ELSE created_at END,
          folder_id = CASE WHEN @status = 'deleted' THEN NULL ELSE folder_id END
        WHERE id = @id`,
       { id, status },

@@ -219,8 +219,11 @@ describe("a document that is removed", () => {
     expect(deleteFolder(deeds)).toEqual({ success: true });
 
     db.exec("UPDATE document_sync SET sync_status = 'success', cloud_file_id = NULL");
+    db.exec("UPDATE documents SET created_at = '2020-01-01 00:00:00'");
     expect(await add(path)).toMatchObject({ documentId, isNew: false, reactivated: true });
     expect(syncStates()).toEqual(["pending"]);
+    // As old as its return.
+    expect(db.prepare("SELECT created_at = updated_at FROM documents").pluck().get()).toBe(1);
   });
 
   it("stays while a record shows it, and when nobody can tell", async () => {

@@ -1,5 +1,9 @@
 /** What people do with the folders of the documents vault. */
-import type { FolderRequests } from "../../../common/records/documents";
+import {
+  FOLDER_NAME_TAKEN,
+  type FolderRequests,
+  ROOT_LABEL,
+} from "../../../common/records/documents";
 import { counted, toTitleCase } from "../../../common/text";
 import { logger } from "../../app/log";
 import { nameInLog } from "../../app/name-in-log";
@@ -60,5 +64,6 @@ export function placeName(folderId: number | null): string {
 function folderName(given: string): string {
   const name = toTitleCase(given);
   if (!name) throw new Refusal("Folder name cannot be empty.");
+  if (name === ROOT_LABEL) throw new Refusal(FOLDER_NAME_TAKEN);
   return name;
 }

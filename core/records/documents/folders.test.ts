@@ -47,6 +47,8 @@ describe("a folder's name", () => {
     expect(createFolder("TAX returns 2024")).toEqual(taken);
     const { id } = made("vehicles");
     expect(renameFolder(id, "tax returns  2024")).toEqual(taken);
+    // The root's.
+    expect([createFolder(" documents"), renameFolder(id, "DOCUMENTS")]).toEqual([taken, taken]);
     expect(renameFolder(id, "VEHICLES")).toMatchObject({ folder: { name: "Vehicles" } });
     expect(renameFolder(99, "Loans")).toEqual({ success: false, error: "Folder not found." });
     const empty = { success: false, error: "Folder name cannot be empty." };

@@ -3,7 +3,11 @@ import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
 import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
-import type { VaultDocument, VaultFolder } from "../../../common/records/documents";
+import {
+  ROOT_LABEL,
+  type VaultDocument,
+  type VaultFolder,
+} from "../../../common/records/documents";
 import { track } from "../../shell/analytics";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { SearchField } from "../../shell/fields/search-field";
@@ -31,7 +35,7 @@ import { useSnackbar } from "../../shell/snackbar";
 import { usePages } from "../../shell/tables/pages";
 import { useFileChanges } from "./file-changes";
 import { DeleteFolderDialog, RenameFolderDialog } from "./folder-dialogs";
-import { MoveVaultDocumentDialog, type Place, ROOT, ROOT_LABEL } from "./move-dialog";
+import { MoveVaultDocumentDialog, type Place, ROOT } from "./move-dialog";
 import { VaultDocumentsSearchResults } from "./search-results";
 import { type FileActions, FolderRow, VaultFileListItem } from "./vault-row";
 

@@ -5,7 +5,11 @@ import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
 import { useEffect, useState } from "react";
 import { useNavigate } from "react-router";
-import type { VaultDocument, VaultFolder } from "../../../common/records/documents";
+import {
+  ROOT_LABEL,
+  type VaultDocument,
+  type VaultFolder,
+} from "../../../common/records/documents";
 import { counted } from "../../../common/text";
 import { track } from "../../shell/analytics";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
@@ -27,7 +31,7 @@ import { UnreadNotice } from "../../shell/records/unread-notice";
 import { usePages } from "../../shell/tables/pages";
 import { ONLY_IN_APPLICATION } from "./documents-page";
 import { useFileChanges } from "./file-changes";
-import { MoveVaultDocumentDialog, ROOT_LABEL } from "./move-dialog";
+import { MoveVaultDocumentDialog } from "./move-dialog";
 import { VaultFileListItem } from "./vault-row";
 
 const VAULT = "/vault/documents";

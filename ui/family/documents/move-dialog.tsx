@@ -3,7 +3,11 @@ import Autocomplete from "@mui/material/Autocomplete";
 import Typography from "@mui/material/Typography";
 import { useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
-import type { VaultDocument, VaultFolder } from "../../../common/records/documents";
+import {
+  ROOT_LABEL,
+  type VaultDocument,
+  type VaultFolder,
+} from "../../../common/records/documents";
 import { FormTextField } from "../../shell/fields/form-field";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { documentsService } from "../../shell/papers/documents-service";
@@ -11,15 +15,13 @@ import { sortVaultFolders } from "../../shell/papers/vault-list";
 import { useSnackbar } from "../../shell/snackbar";
 import { WorkDialog } from "../../shell/work-dialog";
 
-/** The vault outside any folder. */
-export const ROOT_LABEL = "Documents";
-
 export interface Place {
   /** Absent for the root. */
   folderId: number | null;
   label: string;
 }
 
+/** The vault outside any folder. */
 export const ROOT: Place = { folderId: null, label: ROOT_LABEL };
 
 interface MoveVaultDocumentDialogProps {
