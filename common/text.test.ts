@@ -1,10 +1,15 @@
 import { expect, test } from "vitest";
-import { isFiniteNumber, isGender, isNonEmptyString, isUrl, toTitleCase } from "./text";
+import { initialOf, isFiniteNumber, isGender, isNonEmptyString, isUrl, toTitleCase } from "./text";
 
 test("brings words into title case with single spaces", () => {
   expect(toTitleCase("  fixed   DEPOSIT ")).toBe("Fixed Deposit");
   expect(toTitleCase("  ")).toBe("");
   expect(toTitleCase(undefined)).toBe("");
+});
+
+test("takes the first letter of a name whole, however many characters it is", () => {
+  const names = [" asha Rao", "👩🏽‍🌾 Asha", "🇮🇳", "की", " ", null];
+  expect(names.map(initialOf)).toEqual(["A", "👩🏽‍🌾", "🇮🇳", "की", "", ""]);
 });
 
 test("tells what a value is", () => {

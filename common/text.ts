@@ -10,6 +10,14 @@ export function capitalized(text: string): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
+const letters = new Intl.Segmenter(undefined, { granularity: "grapheme" });
+
+/** Stands for a name in its circle. A pictograph is one letter to people, and many characters. */
+export function initialOf(name: string | null | undefined): string {
+  const [first] = letters.segment(name?.trim() ?? "");
+  return first?.segment.toUpperCase() ?? "";
+}
+
 /** "1 folio", "2 folios" */
 export function counted(number: number, one: string, many = `${one}s`): string {
   return `${number} ${number === 1 ? one : many}`;

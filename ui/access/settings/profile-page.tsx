@@ -5,6 +5,7 @@ import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { useEffect, useState } from "react";
 import type { AccountProfile } from "../../../common/records/account";
+import { initialOf } from "../../../common/text";
 import { trackProfilePageViewed } from "../../shell/analytics";
 import { logger } from "../../shell/bridge/logger";
 import { getAccountProfile } from "../../shell/bridge/readers";
@@ -25,7 +26,7 @@ export function ProfilePage() {
       <PageHeading title="Profile" />
       <Box sx={card}>
         <Avatar variant="rounded" aria-hidden sx={avatar}>
-          {profile?.name.charAt(0).toUpperCase() || "?"}
+          {initialOf(profile?.name) || "?"}
         </Avatar>
         <Box sx={{ minWidth: 0, overflowWrap: "anywhere" }}>
           <Typography variant="h4" component="p">

@@ -3,6 +3,7 @@ import Avatar from "@mui/material/Avatar";
 import { format } from "date-fns";
 import { parseIsoDateOnly } from "../../../common/dates";
 import type { FamilyProfile } from "../../../common/records/family";
+import { initialOf } from "../../../common/text";
 
 interface MemberAvatarProps {
   member: Pick<FamilyProfile, "name" | "image_url">;
@@ -22,7 +23,7 @@ export function MemberAvatar({ member: { name, image_url }, size }: MemberAvatar
         backgroundColor: "primary.main",
       }}
     >
-      {name.trim().charAt(0).toUpperCase() || "F"}
+      {initialOf(name) || "F"}
     </Avatar>
   );
 }

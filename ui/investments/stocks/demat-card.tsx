@@ -3,6 +3,7 @@ import Chip from "@mui/material/Chip";
 import { memo } from "react";
 import { DEPOSITORIES, depositoryOf } from "../../../common/depositories";
 import type { DematAccountView } from "../../../common/records/stocks";
+import { initialOf } from "../../../common/text";
 import { DayChangeLine } from "../../shell/charts/day-change";
 import { maskBoid } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
@@ -30,7 +31,7 @@ export const DpAccountDetailsCard = memo((props: DpAccountDetailsCardProps) => {
       name={
         holderDisplayName ? <InlineSensitiveName value={holderDisplayName} /> : "Unnamed holder"
       }
-      initial={(holderDisplayName || dpName || "D").charAt(0)}
+      initial={initialOf(holderDisplayName || dpName || "D")}
       status={<Chip size="small" variant="outlined" label={DEPOSITORIES[depositoryOf(boid)]} />}
       details={
         <>

@@ -5,6 +5,7 @@ import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { memo, useState } from "react";
 import type { DematAccountView } from "../../../common/records/stocks";
+import { initialOf } from "../../../common/text";
 import { maskBoid } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { InlineSensitiveEmail, InlineSensitiveName } from "../../shell/privacy/sensitive-data";
@@ -47,7 +48,7 @@ export const DpHoldingsModal = memo(({ item, open, onClose }: DpHoldingsModalPro
       width={900}
       mark={
         <Box aria-hidden sx={initial}>
-          {(holderDisplayName || dpName || "Unknown").charAt(0).toUpperCase()}
+          {initialOf(holderDisplayName || dpName || "Unknown")}
         </Box>
       }
       title={name}

@@ -1,4 +1,5 @@
 /** An account on its scheme's page. */
+import { initialOf } from "../../../common/text";
 import { InlineSensitiveName } from "../../shell/privacy/sensitive-data";
 import { AccountCard } from "../../shell/records/account-card";
 import { type RecordActions, StatusChip } from "../../shell/records/record-card";
@@ -23,7 +24,7 @@ export function SchemeCard<Name extends SchemeName>(props: SchemeCardProps<Name>
   return (
     <AccountCard
       name={<InlineSensitiveName value={name} />}
-      initial={name.charAt(0)}
+      initial={initialOf(name)}
       status={
         onSync && (
           <StatusChip

@@ -12,7 +12,7 @@ import { trackSidebarNavClicked } from "../analytics";
 import { type IconName, MinimalistIcon } from "../icons";
 import { openContactSupport } from "../links";
 import { selectedEntry } from "../theme/selected-entry";
-import { initialOf, useAccountProfile } from "./account-profile";
+import { markOf, useAccountProfile } from "./account-profile";
 import { isAtOrBelow } from "./menu";
 
 interface ProfileButtonProps {
@@ -38,7 +38,7 @@ export function ProfileButton(props: ProfileButtonProps) {
         selected && [selectedEntry, { backgroundColor: "transparent" }],
       ].flat()}
     >
-      <Box sx={tile}>{initialOf(profile)}</Box>
+      <Box sx={tile}>{markOf(profile)}</Box>
       {!collapsed && <Box sx={{ overflowWrap: "break-word", minWidth: 0 }}>{name}</Box>}
     </ButtonBase>
   );
@@ -74,7 +74,7 @@ export function ProfileMenu({ open, anchorEl, onClose, onLogout, onNavigate }: P
       slotProps={{ paper: { sx: { minWidth: 200, maxWidth: 300 } } }}
     >
       <Box component="li" role="none" sx={header}>
-        <Box sx={[tile, largeTile]}>{initialOf(profile)}</Box>
+        <Box sx={[tile, largeTile]}>{markOf(profile)}</Box>
         <Box sx={{ minWidth: 0 }}>
           <Typography variant="h6" component="p" noWrap>
             {profile?.name}

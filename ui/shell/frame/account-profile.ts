@@ -1,6 +1,7 @@
 /** Whose vault it is, as the account button and its menu show it. */
 import { useEffect, useState } from "react";
 import type { AccountProfile } from "../../../common/records/account";
+import { initialOf } from "../../../common/text";
 import { logger } from "../bridge/logger";
 import { getAccountProfile } from "../bridge/readers";
 
@@ -29,6 +30,6 @@ async function readProfile(): Promise<AccountProfile | null> {
 }
 
 /** Stands for the person where there is no picture. */
-export function initialOf(profile: AccountProfile | null | undefined): string {
-  return profile?.name.charAt(0).toUpperCase() || "U";
+export function markOf(profile: AccountProfile | null | undefined): string {
+  return initialOf(profile?.name) || "U";
 }

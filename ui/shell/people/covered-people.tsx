@@ -3,6 +3,7 @@ import Avatar from "@mui/material/Avatar";
 import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
 import type { FamilyProfile } from "../../../common/records/family";
+import { initialOf } from "../../../common/text";
 import { PrimaryBadge } from "../fields/primary-badge";
 import { InlineSensitiveName } from "../privacy/sensitive-data";
 import { insuranceFieldLabelSx } from "../records/look";
@@ -49,7 +50,7 @@ export function ProfileAvatarRow({ id, profilesById, isPrimary = false }: Profil
   return (
     <Box sx={{ display: "inline-flex", alignItems: "center", gap: 0.75, minWidth: 0 }}>
       <Avatar src={profilesById.get(id)?.image_url ?? undefined} alt="" sx={avatar}>
-        {name.charAt(0).toUpperCase()}
+        {initialOf(name)}
       </Avatar>
       <Typography
         variant="caption"

@@ -45,7 +45,7 @@ export function AccountCard(props: AccountCardProps) {
       name={name}
       mark={
         <Box aria-hidden sx={square}>
-          {initial.toUpperCase()}
+          {initial}
         </Box>
       }
       status={status}
