@@ -104,7 +104,7 @@ function CredentialCard({ credential, onChanged }: CredentialCardProps) {
     <Box sx={card}>
       <Box sx={{ display: "flex", alignItems: "center", gap: 2 }}>
         <CredentialAvatar url={url} isLarge />
-        <Typography variant="h4" component="h1" noWrap sx={{ flex: 1 }}>
+        <Typography variant="h4" component="h1" noWrap title={title} sx={{ flex: 1 }}>
           {title}
         </Typography>
         <MoreActions

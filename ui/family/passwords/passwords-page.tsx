@@ -128,7 +128,7 @@ function CredentialRow({ credential: { id, title, url } }: { credential: Credent
     <ButtonBase onClick={() => navigate(`/vault/passwords/${id}`)} sx={row}>
       <CredentialAvatar url={url} />
       <Box sx={{ flex: 1, minWidth: 0 }}>
-        <Typography noWrap sx={{ fontWeight: 600 }}>
+        <Typography noWrap title={title} sx={{ fontWeight: 600 }}>
           {title}
         </Typography>
         <Typography variant="body2" noWrap>
