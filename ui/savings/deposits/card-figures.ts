@@ -88,7 +88,12 @@ export function institutionLabel(
   linkedAccount: SavingsAccount | undefined,
 ): string {
   if (!linkedAccount) return deposit.institution_name?.trim() || "—";
-  return [linkedAccount.display_name, linkedAccount.bank_name?.trim()].filter(Boolean).join(" · ");
+  return accountLabel(linkedAccount);
+}
+
+/** "Salary · HDFC Bank" */
+export function accountLabel({ display_name, bank_name }: SavingsAccount): string {
+  return [display_name, bank_name?.trim()].filter(Boolean).join(" · ");
 }
 
 export function formatSavingsAccountTypeLabel(type: string | null): string {

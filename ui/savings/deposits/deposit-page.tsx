@@ -7,7 +7,7 @@ import type {
 } from "../../../common/records/deposits";
 import { familyAccountOptions } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
-import type { EmptyOffer, RecordPage } from "../../shell/records/record-page";
+import type { EmptyOffer, Loaded, RecordPage } from "../../shell/records/record-page";
 import { FixedDepositCard, RecurringDepositCard, SavingsAccountCard } from "./deposit-cards";
 import {
   depositsSummaryService,
@@ -16,6 +16,7 @@ import {
   savingsAccountService,
 } from "./deposit-services";
 import { AddFixedDepositModal, AddRecurringDepositModal } from "./dialogs/deposit-dialogs";
+import type { BankAccounts } from "./dialogs/institution-field";
 import { AddSavingsAccountModal } from "./dialogs/savings-account-dialog";
 import { DepositsSummaryTiles } from "./summary-tiles";
 
@@ -80,7 +81,9 @@ const page: RecordPage<DepositRows, DepositsBucket> = {
       idsOf: ({ fdIds }) => fdIds,
       remove: fixedDepositService.deleteDeposit,
       Card: FixedDepositCard,
-      dialog: (props, { savings }) => <AddFixedDepositModal {...props} savingsAccounts={savings} />,
+      dialog: (props, lists) => (
+        <AddFixedDepositModal {...props} savingsAccounts={bankAccounts(lists)} />
+      ),
     },
     rd: {
       load: recurringDepositService.listDeposits,
@@ -91,8 +94,8 @@ const page: RecordPage<DepositRows, DepositsBucket> = {
       idsOf: ({ rdIds }) => rdIds,
       remove: recurringDepositService.deleteDeposit,
       Card: RecurringDepositCard,
-      dialog: (props, { savings }) => (
-        <AddRecurringDepositModal {...props} savingsAccounts={savings} />
+      dialog: (props, lists) => (
+        <AddRecurringDepositModal {...props} savingsAccounts={bankAccounts(lists)} />
       ),
     },
   },
@@ -115,5 +118,10 @@ const page: RecordPage<DepositRows, DepositsBucket> = {
   },
   Summary: DepositsSummaryTiles,
 };
+
+/** A list that couldn't be read has its place already. */
+function bankAccounts(lists: Loaded<DepositRows>): BankAccounts {
+  return lists.savings ?? ("savings" in lists ? null : undefined);
+}
 
 export const DepositsPage = () => <RecordListPage page={page} />;

@@ -15,12 +15,14 @@ interface GrownAmountProps {
   principal: number | null;
   /** Interest that is paid out isn't what the principal has grown by. */
   hasGain?: boolean;
+  /** How many deposits it is the sum of. Less than a rupee for each comes from rounding alone. */
+  deposits?: number;
   footer?: string;
   sx?: SxProps<Theme>;
 }
 
 export function GrownAmount(props: GrownAmountProps) {
-  const { label, amount, principal, hasGain = true, footer, sx } = props;
+  const { label, amount, principal, hasGain = true, deposits = 1, footer, sx } = props;
   const { isDataHidden } = usePrivacy();
   const base = principal && principal > 0 ? principal : null;
   const gain = hasGain && base !== null && amount !== null ? amount - base : 0;
@@ -28,7 +30,7 @@ export function GrownAmount(props: GrownAmountProps) {
     <Box sx={{ display: "grid", justifyItems: "start", minWidth: 0 }}>
       <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "baseline", columnGap: 0.75 }}>
         <Amount label={label} value={amount} sx={together(fdPositiveGainColor(amount), sx)} />
-        {gain !== 0 && (
+        {gain !== 0 && Math.abs(gain) >= deposits && (
           <Typography component="span" sx={[gainLook, { color: getReturnColor(gain) }]}>
             ({maskCurrencyForDisplay(formatSignedCurrency(gain), isDataHidden)})
           </Typography>

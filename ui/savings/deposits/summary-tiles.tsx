@@ -44,6 +44,7 @@ export function DepositsSummaryTiles({ shown, isLoading, moment }: SummaryProps<
               label="Deposits"
               amount={depositValue.total}
               principal={depositValue.principalToDate}
+              deposits={depositValue.depositCount}
               sx={insuranceSummaryMetricValueSx}
             />
           ) : (

@@ -16,8 +16,8 @@ import { displayOrDash, fmtIsoDate, linkedMembers } from "../../../shell/records
 import { institutionLabel, maturityOf, payoutKindLabel } from "../card-figures";
 import { maturityColors } from "../deposit-cards";
 import type { DepositKind } from "./deposit-form";
-import { type AnyDeposit, type DepositDraft, tenureOf } from "./deposit-terms";
-import { type BankAccounts, linkedAccount } from "./institution-field";
+import { type AnyDeposit, type DepositDraft, isAtBankAccount, tenureOf } from "./deposit-terms";
+import { ACCOUNTS_UNREAD, type BankAccounts, linkedAccount } from "./institution-field";
 
 interface DepositDetailsProps extends Omit<InputProps<DepositDraft>, "change"> {
   kind: DepositKind;
@@ -29,6 +29,7 @@ interface DepositDetailsProps extends Omit<InputProps<DepositDraft>, "change"> {
 export function DepositDetails(props: DepositDetailsProps) {
   const { kind, accounts, deposit, draft, profiles } = props;
   const linked = linkedAccount(accounts, draft);
+  const isUnread = accounts === null && isAtBankAccount(draft);
   const investors = linked ? linkedMembers(linked.links, "holder") : draft.investors;
   const amount = deposit[kind.amount];
   const tenure = tenureOf(draft);
@@ -38,7 +39,7 @@ export function DepositDetails(props: DepositDetailsProps) {
       <InsuranceFieldRow>
         <DetailRow label="Display name">{displayOrDash(draft.display_name)}</DetailRow>
         <DetailRow label="Bank or institution">
-          {institutionLabel(deposit, linked?.account)}
+          {isUnread ? ACCOUNTS_UNREAD : institutionLabel(deposit, linked?.account)}
         </DetailRow>
       </InsuranceFieldRow>
       <InsuranceFieldRow>
@@ -82,7 +83,9 @@ export function DepositDetails(props: DepositDetailsProps) {
           ))}
         </InsuranceFieldRow>
       </Box>
-      <DetailRow label="Investors">{insuranceProfileNames(profiles, investors)}</DetailRow>
+      <DetailRow label="Investors">
+        {isUnread ? ACCOUNTS_UNREAD : insuranceProfileNames(profiles, investors)}
+      </DetailRow>
     </>
   );
 }

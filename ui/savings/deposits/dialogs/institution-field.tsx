@@ -9,11 +9,13 @@ import { FormTextField, placeholderLook } from "../../../shell/fields/form-field
 import { TwoLineOption } from "../../../shell/fields/record-picker";
 import { insuranceFieldLabelSx } from "../../../shell/records/look";
 import type { InputProps } from "../../../shell/records/record-form";
-import { formatSavingsAccountTypeLabel } from "../card-figures";
+import { accountLabel, formatSavingsAccountTypeLabel } from "../card-figures";
 import { type DepositDraft, FD_INSTITUTION_OTHER_VALUE } from "./deposit-terms";
 
-/** All of the user's, whatever the page's filter shows; absent while they couldn't be read. */
-export type BankAccounts = readonly SavingsAccountEntry[] | undefined;
+/** All of the user's, whatever the page's filter shows. None yet, or null when they couldn't be read. */
+export type BankAccounts = readonly SavingsAccountEntry[] | null | undefined;
+
+export const ACCOUNTS_UNREAD = "Unable to load bank accounts.";
 
 export function linkedAccount(accounts: BankAccounts, { savings_account_id }: DepositDraft) {
   return accounts?.find(({ account }) => String(account.id) === savings_account_id);
@@ -26,7 +28,7 @@ interface FdInstitutionFieldProps extends InputProps<DepositDraft> {
 export function FdInstitutionField({ draft, change, accounts }: FdInstitutionFieldProps) {
   const linked = linkedAccount(accounts, draft);
   const isOther = draft.savings_account_id === FD_INSTITUTION_OTHER_VALUE;
-  const shown = isOther ? "Other institution" : linked && accountPrimaryLabel(linked.account);
+  const shown = isOther ? "Other institution" : linked && chosenLabel(linked, accounts);
   return (
     <FormTextField
       select
@@ -34,6 +36,7 @@ export function FdInstitutionField({ draft, change, accounts }: FdInstitutionFie
       label="Bank or institution"
       value={shown ? draft.savings_account_id : ""}
       onChange={({ target }) => change({ savings_account_id: target.value })}
+      helperText={accounts === null && ACCOUNTS_UNREAD}
       slotProps={{
         select: {
           displayEmpty: true,
@@ -54,14 +57,12 @@ export function FdInstitutionField({ draft, change, accounts }: FdInstitutionFie
           />
         </MenuItem>
       ))}
-      {!accounts?.length && (
+      {(accounts === null || accounts?.length === 0) && (
         <MenuItem disabled sx={{ "&.Mui-disabled": { opacity: 1 } }}>
           <TwoLineOption
             icon="wallet"
             tone="primary"
-            primary={
-              accounts ? "You don't have any bank account yet." : "Unable to load bank accounts."
-            }
+            primary={accounts ? "You don't have any bank account yet." : ACCOUNTS_UNREAD}
             subtitle={accounts && "You can add a bank account or choose other institution below."}
           />
         </MenuItem>
@@ -96,6 +97,13 @@ const otherInstitution = ({ palette }: Theme) => ({
 
 function accountPrimaryLabel({ bank_name, display_name }: SavingsAccount): string {
   return bank_name?.trim() || display_name;
+}
+
+/** The account's own name, too, where another one would read the same. */
+function chosenLabel({ account }: SavingsAccountEntry, accounts: BankAccounts): string {
+  const label = accountPrimaryLabel(account);
+  const same = accounts?.filter((other) => accountPrimaryLabel(other.account) === label);
+  return same && same.length > 1 ? accountLabel(account) : label;
 }
 
 function formatAccountSubtitle({ account_type, display_name }: SavingsAccount): string {
