@@ -113,7 +113,6 @@ function NetWorthBreakdownLink(props: NetWorthBreakdownLinkProps) {
 const columns = {
   display: "grid",
   gridTemplateColumns: "repeat(auto-fill, min(285px, 100%))",
-  justifyContent: "space-between",
   alignItems: "start",
   gap: 2,
   // Where three are side by side, the shortest two stand one above the other.
