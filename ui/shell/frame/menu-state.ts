@@ -28,7 +28,6 @@ export function useMenuState(path: string) {
   useEffect(() => setState((old) => menuStateForPath(path, old)), [path]);
   return {
     ...state,
-    select: (selectedIndex: number) => setState((old) => ({ ...old, selectedIndex })),
     openOnly: (openGroups: readonly number[]) => setState((old) => ({ ...old, openGroups })),
     toggleGroup: (index: number) =>
       setState((old) => ({

@@ -105,7 +105,6 @@ function MenuEntry({ item, index, collapsed, menu, flyout }: MenuEntryProps) {
         {...row}
         onClick={() => {
           trackSidebarNavClicked(item.path, "sidebar");
-          menu.select(index);
           navigate(item.path);
         }}
       />
