@@ -8,6 +8,7 @@ import Dialog from "@mui/material/Dialog";
 import DialogActions from "@mui/material/DialogActions";
 import DialogContent from "@mui/material/DialogContent";
 import DialogTitle from "@mui/material/DialogTitle";
+import { alpha, type Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { isWriteBlocked } from "../../common/bridge/write-blocked";
@@ -99,6 +100,7 @@ export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogP
           color={color}
           disabled={isRunning}
           onClick={start}
+          sx={color === "error" ? destructive : undefined}
           startIcon={
             isRunning ? (
               <CircularProgress size={16} color="inherit" />
@@ -113,6 +115,14 @@ export function ConfirmDialog<Answer extends ChangeAnswer>(props: ConfirmDialogP
     </Dialog>
   );
 }
+
+/** Still red while it runs, with words that can be read on it. */
+const destructive = ({ palette }: Theme) => ({
+  "&.Mui-disabled": {
+    color: palette.text.primary,
+    backgroundColor: alpha(palette.error.main, 0.3),
+  },
+});
 
 function useChange<Answer extends ChangeAnswer>(props: ConfirmDialogProps<Answer>) {
   const { keepsFailure, onFailed, onClose, onDone } = props;

@@ -204,7 +204,7 @@ function useRowLook(isThisDevice: boolean, isEditingNow: boolean) {
     return { card: {}, badge: { color, backgroundColor: alpha(color, 0.1) } };
   }
   const [color, border, background] = isEditingNow
-    ? [palette.warning.main, 0.45, 0.05]
+    ? [palette.warning.main, 0.45, 0.06]
     : [palette.primary.main, 0.35, 0.04];
   return {
     card: { borderColor: alpha(color, border), backgroundColor: alpha(color, background) },

@@ -16,7 +16,7 @@ export function FamilyAccountCardRow(props: FamilyAccountCardRowProps) {
   const { profileName, label = "Family account", onLink } = props;
   const name = profileName?.trim();
   return (
-    <Box sx={[strip, { color: name ? "text.primary" : "text.secondary" }]}>
+    <Box sx={[strip, name ? linked : { color: "text.secondary" }]}>
       <Box component="span" sx={{ flexShrink: 0 }}>
         {label}:
       </Box>
@@ -41,6 +41,8 @@ export function FamilyAccountCardRow(props: FamilyAccountCardRowProps) {
     </Box>
   );
 }
+
+const linked = ({ custom }: Theme) => ({ color: custom.config.colors.readable.primary });
 
 const strip = ({ palette, custom }: Theme) => ({
   display: "flex",

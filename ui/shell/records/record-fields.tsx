@@ -191,6 +191,7 @@ function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolea
         {...text}
         autoFocus={autoFocus}
         disabled={isFixed}
+        sx={isFixed ? fixedLook : undefined}
         placeholder={placeholder}
         helperText={isFixed && typeof field.fixed === "string" ? field.fixed : field.hint}
         onChange={(event) => type(event.target.value)}
@@ -250,6 +251,11 @@ function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolea
     />
   );
 }
+
+/** It is there to be read, and so is why it stays. */
+const fixedLook = {
+  "&& .Mui-disabled": { color: "text.secondary", WebkitTextFillColor: "currentcolor" },
+};
 
 function Shown(props: { field: AnyField; draft: AnyValues; profiles: readonly FamilyProfile[] }) {
   const { field, draft, profiles } = props;
