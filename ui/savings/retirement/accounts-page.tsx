@@ -76,6 +76,15 @@ function Listing<Name extends SchemeName>({ scheme, portal, dialog }: AccountsPa
     return { list: name, row, id, name: member_name } as Item<Rows>;
   });
 
+  const isLeavingGone =
+    leaving !== null && !entries?.some(({ account }) => account.id === leaving.id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once it is gone
+  useEffect(() => {
+    if (!isLeavingGone) return;
+    setLeaving(null);
+    goOnAfter([{ items }], leaving);
+  }, [isLeavingGone]);
+
   const add = (source: Source) => {
     trackIn(name, portal ? "add_manual_clicked" : "add_clicked", { source });
     setOpened({ mode: "add" });
