@@ -137,6 +137,28 @@ test("a calculated amount follows what is changed", async () => {
   await text("₹1.15 L").waitFor();
 });
 
+test("what is rounded to whole rupees has lost nothing", async () => {
+  for (const [display_name, maturity_amount] of [
+    ["Paise", 100000],
+    ["Fee", 99999],
+  ]) {
+    const deposit = {
+      display_name,
+      institution_name: "Post office",
+      principal_amount: 100000.49,
+      interest_rate: 7,
+      interest_payout: "monthly",
+      investment_date: "2025-01-01",
+      maturity_date: "2026-01-01",
+      maturity_amount,
+    };
+    await app.call("deposits.fixedDeposits.createDeposit", deposit, []);
+  }
+  await open();
+  await text("(-₹1.49)").waitFor();
+  expect(await page.getByText("(-₹").count()).toBe(1);
+});
+
 test("a bank account stays while a deposit needs it, and the question too", async () => {
   await openWithRecords();
   await more("Salary", "Delete");
