@@ -38,6 +38,7 @@ export const goldSilverPage: RecordPage<GoldSilverRows, AssetBucket> = {
       entries: "assets",
       unloaded: "Unable to load assets.",
       record: ({ asset }) => asset,
+      typeOf: ({ asset }) => asset.asset_type,
       documentsOf: "gold_silver_assets",
       idsOf: ({ assetIds }) => assetIds,
       remove: goldSilverAssetService.deleteAsset,
@@ -77,7 +78,7 @@ export const goldSilverPage: RecordPage<GoldSilverRows, AssetBucket> = {
     headline: "No assets match your filter",
     noAccount: "Please select at least one family account to view gold and silver assets.",
   },
-  deleting: { title: "Delete asset?", done: "Asset deleted." },
+  deleting: { called: "asset", isTitled: true, done: "Asset deleted." },
   Summary,
 };
 

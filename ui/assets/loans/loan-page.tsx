@@ -37,6 +37,7 @@ const page: RecordPage<LoanRows, LoanBucket, Collateral> = {
       entries: "loans",
       unloaded: "Unable to load loans.",
       record: ({ loan }) => loan,
+      typeOf: ({ loan }) => loan.loan_type,
       documentsOf: "loans",
       idsOf: ({ loanIds }) => loanIds,
       remove: loanService.deleteLoan,

@@ -51,7 +51,7 @@ export const miscPage: RecordPage<MiscRows, AssetBucket> = {
     headline: "No assets match your filter",
     noAccount: "Please select at least one family account to view other assets.",
   },
-  deleting: { title: "Delete asset?", done: "Asset deleted." },
+  deleting: { called: "asset", isTitled: true, done: "Asset deleted." },
   Summary,
 };
 

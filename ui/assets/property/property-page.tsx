@@ -34,6 +34,7 @@ const page: RecordPage<Rows, PropertyBucket> = {
     properties: {
       ...propertySource,
       record: ({ property }) => property,
+      typeOf: ({ property }) => property.property_type,
       documentsOf: "real_estate_properties",
       idsOf: ({ propertyIds }) => propertyIds,
       remove: realEstatePropertyService.deleteProperty,
@@ -69,7 +70,7 @@ const page: RecordPage<Rows, PropertyBucket> = {
     headline: "No properties match your filter",
     noAccount: "Please select at least one family account to view real estate properties.",
   },
-  deleting: { title: "Delete property?" },
+  deleting: { called: "property", isTitled: true },
   Summary,
 };
 

@@ -37,6 +37,7 @@ export const vehiclePage: RecordPage<VehicleRows, VehicleBucket> = {
     vehicles: {
       ...vehicleSource,
       record: ({ vehicle }) => vehicle,
+      typeOf: ({ vehicle }) => vehicle.vehicle_type,
       documentsOf: "vehicles",
       idsOf: ({ vehicleIds }) => vehicleIds,
       remove: vehicleAssetService.deleteVehicle,
@@ -67,7 +68,7 @@ export const vehiclePage: RecordPage<VehicleRows, VehicleBucket> = {
     headline: "No vehicles match your filter",
     noAccount: "Please select at least one family account to view vehicles.",
   },
-  deleting: { title: "Delete vehicle?", done: "Vehicle deleted." },
+  deleting: { called: "vehicle", isTitled: true, done: "Vehicle deleted." },
   Summary,
 };
 

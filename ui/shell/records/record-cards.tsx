@@ -58,7 +58,7 @@ function DrawnItem<
 >(props: Omit<CardsProps<Rows, Account, Others>, "groups"> & { item: Item<Rows> }) {
   const { page, item, onOpen, onDelete, ...read } = props;
   const { list, row, id, name } = item;
-  const { Card, documentsOf } = page.lists[list];
+  const { Card, documentsOf, typeOf } = page.lists[list];
   return (
     <Box id={cardId(item)}>
       <CardWithDocuments table={documentsOf} id={id} title={name}>
@@ -67,7 +67,7 @@ function DrawnItem<
           {...read}
           actions={{
             onView: () => onOpen({ list, mode: "view", recordId: id }),
-            onEdit: () => onOpen({ list, mode: "edit", recordId: id }),
+            onEdit: () => onOpen({ list, mode: "edit", recordId: id, type: typeOf?.(row) }),
             onDelete: () => onDelete(item),
           }}
         />

@@ -59,10 +59,10 @@ export interface RecordPage<
   /** What is said when the filter hides all of them, or no account is selected. */
   filtered: { headline: string; noAccount: string };
   /**
-   * The words around a delete. Without a title the question is "Are you sure you want to delete …?",
-   * with the word for what it is before its name; afterwards it says "… deleted".
+   * The words around a delete. The question is "Are you sure you want to delete …?", with the word for
+   * what it is before its name or, if it `isTitled`, above it; afterwards it says "… deleted".
    */
-  deleting?: { title?: string; called?: string; done?: string };
+  deleting?: { called: string; isTitled?: true; done?: string };
   /** The names of the usage events that it sends. */
   events?: { viewed: string; record(item: Item<Rows>): RecordEvent };
 
@@ -95,6 +95,8 @@ export interface RecordSource<Rows, List extends keyof Rows, Account> extends Li
 interface RecordList<Rows, List extends keyof Rows, Account, Others extends object = object>
   extends RecordSource<Rows, List, Account> {
   record(row: Rows[List]): HouseholdRecord;
+  /** Where the list has several types. */
+  typeOf?(row: Rows[List]): string | null;
   /** Their table, by which documents are attached to them. */
   documentsOf: EntityTableName;
   remove(id: number): Promise<CommandResult | WriteBlockedReply>;
@@ -126,8 +128,8 @@ export interface CardProps<Rows, List extends keyof Rows, Others extends object 
 export interface DialogProps {
   mode: RecordDialogMode;
   recordId?: number;
-  /** What a new record is, where the list has several types. */
-  type?: string;
+  /** What the record is, where the list has several types. */
+  type?: string | null;
   profiles: readonly FamilyProfile[];
   onSaved(): void;
   onFailed(): void;
