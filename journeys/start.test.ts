@@ -15,7 +15,7 @@ import { chromium } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { startBrowser } from "../core/platform/browser/browser";
 import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
-import { playSystem } from "../core/platform/played-system";
+import { playSystem, testWithShell } from "../core/platform/played-system";
 import { launch, type RunningApp } from "./app";
 import { browserProcess } from "./browser-process";
 import { PROGRAM } from "./core-process";
@@ -109,23 +109,26 @@ function startAgain(of: RunningApp, ...args: string[]): ChildProcess {
 const statusOf = (process: ChildProcess) =>
   new Promise((resolve) => process.once("exit", (status, signal) => resolve(signal ?? status)));
 
-test("a start whose folder can't be used says so on the terminal and in a window", async () => {
-  const dataFolder = join(app.dataFolder, "no-folder");
-  writeFileSync(dataFolder, "");
-  // Takes down what the system's message program is to show.
-  const programs = join(app.dataFolder, "programs");
-  mkdirSync(programs);
-  for (const name of ["zenity", "osascript"])
-    writeFileSync(join(programs, name), `#!/bin/sh\necho "$@" > '${programs}/shown'`, {
-      mode: 0o755,
-    });
-  const env = { DISPLAY: ":0", PATH: `${programs}${delimiter}${process.env.PATH}` };
-  const settings = { ...process.env, ...app.settings, ...env, ZELVANTI_DATA_FOLDER: dataFolder };
-  const { status, stderr } = spawnSync(process.execPath, [PROGRAM], { env: settings });
-  const reason = `It can't use the folder ${dataFolder}: there is a file in its place.`;
-  expect([status, stderr.toString()]).toEqual([1, `Zelvanti can't start.\n${reason}\n`]);
-  expect(readFileSync(join(programs, "shown"), "utf8")).toContain(reason);
-});
+testWithShell(
+  "a start whose folder can't be used says so on the terminal and in a window",
+  async () => {
+    const dataFolder = join(app.dataFolder, "no-folder");
+    writeFileSync(dataFolder, "");
+    // Takes down what the system's message program is to show.
+    const programs = join(app.dataFolder, "programs");
+    mkdirSync(programs);
+    for (const name of ["zenity", "osascript"])
+      writeFileSync(join(programs, name), `#!/bin/sh\necho "$@" > '${programs}/shown'`, {
+        mode: 0o755,
+      });
+    const env = { DISPLAY: ":0", PATH: `${programs}${delimiter}${process.env.PATH}` };
+    const settings = { ...process.env, ...app.settings, ...env, ZELVANTI_DATA_FOLDER: dataFolder };
+    const { status, stderr } = spawnSync(process.execPath, [PROGRAM], { env: settings });
+    const reason = `It can't use the folder ${dataFolder}: there is a file in its place.`;
+    expect([status, stderr.toString()]).toEqual([1, `Zelvanti can't start.\n${reason}\n`]);
+    expect(readFileSync(join(programs, "shown"), "utf8")).toContain(reason);
+  },
+);
 
 test("a settings file that can't be read is named", () => {
   const folder = join(app.dataFolder, "installation");
@@ -146,25 +149,33 @@ test("a second start on the same folder ends at once and hands its link to the f
   expect(app.isRunning()).toBe(true);
 });
 
-test("on Windows a link reaches the application in a data folder that was chosen", async () => {
-  const { requests } = playSystem("win32", { "reg.exe": "exit 0" });
-  vi.stubEnv("ZELVANTI_DATA_FOLDER", app.dataFolder);
-  createBrowserPlatform(join(PROGRAM, "..", ".."), () => {}).application.registerLinkScheme("test");
-  const line =
-    requests()
-      .at(-1)
-      ?.find((argument) => argument.includes("%1")) ?? "";
-  // Here the test itself was registered, in place of the application's program.
-  const [, , ...args] = [...line.matchAll(/"(.*?)"/g)].map(([, part = ""]) => part);
-  const command = [PROGRAM, ...args.map((part) => part.replace("%1", "zelvanti://oauth-complete"))];
+testWithShell(
+  "on Windows a link reaches the application in a data folder that was chosen",
+  async () => {
+    const { requests } = playSystem("win32", { "reg.exe": "exit 0" });
+    vi.stubEnv("ZELVANTI_DATA_FOLDER", app.dataFolder);
+    createBrowserPlatform(join(PROGRAM, "..", ".."), () => {}).application.registerLinkScheme(
+      "test",
+    );
+    const line =
+      requests()
+        .at(-1)
+        ?.find((argument) => argument.includes("%1")) ?? "";
+    // Here the test itself was registered, in place of the application's program.
+    const [, , ...args] = [...line.matchAll(/"(.*?)"/g)].map(([, part = ""]) => part);
+    const command = [
+      PROGRAM,
+      ...args.map((part) => part.replace("%1", "zelvanti://oauth-complete")),
+    ];
 
-  // The system starts it without any setting; in the usual place it would find nobody, and no browser.
-  const env = { PATH: "", XDG_CONFIG_HOME: mkdtempSync(join(tmpdir(), "zelvanti-usual-")) };
-  const activations = timesLogged("App activated");
-  expect(await statusOf(spawn(process.execPath, command, { env, stdio: "ignore" }))).toBe(0);
-  await expect.poll(() => timesLogged("App activated")).toBe(activations + 1);
-  expect(readdirSync(env.XDG_CONFIG_HOME)).toEqual([]);
-});
+    // The system starts it without any setting; in the usual place it would find nobody, and no browser.
+    const env = { PATH: "", XDG_CONFIG_HOME: mkdtempSync(join(tmpdir(), "zelvanti-usual-")) };
+    const activations = timesLogged("App activated");
+    expect(await statusOf(spawn(process.execPath, command, { env, stdio: "ignore" }))).toBe(0);
+    await expect.poll(() => timesLogged("App activated")).toBe(activations + 1);
+    expect(readdirSync(env.XDG_CONFIG_HOME)).toEqual([]);
+  },
+);
 
 test("two quit requests and a Ctrl+C make one clean-up and a clean end", async () => {
   const status = Promise.all([app.quit(), app.quit()]);

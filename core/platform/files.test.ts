@@ -1,8 +1,8 @@
 import { tmpdir } from "node:os";
 import { basename } from "node:path";
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, vi } from "vitest";
 import { systemFiles } from "./files";
-import { playSystem } from "./played-system";
+import { playSystem, testWithShell as test } from "./played-system";
 
 afterEach(() => vi.useRealTimers());
 

@@ -1,10 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { showMessageBox } from "./message-box";
-import { playSystem } from "./played-system";
+import { playSystem, testWithShell } from "./played-system";
 
 afterEach(() => vi.unstubAllEnvs());
 
-test.skipIf(process.platform === "win32").each([
+testWithShell.each([
   ["darwin", "osascript"],
   ["win32", "powershell.exe"],
   ["linux", "zenity"],

@@ -9,8 +9,11 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { delimiter, dirname, join } from "node:path";
-import { onTestFinished } from "vitest";
+import { onTestFinished, test } from "vitest";
 import { windowsProgram } from "./windows-programs";
+
+/** For tests that play programs by shell scripts: Windows can't run these. */
+export const testWithShell = test.skipIf(process.platform === "win32");
 
 /** Each program writes down what it is asked, then does what its shell script says. */
 export function playSystem(name: NodeJS.Platform, programs: Record<string, string>) {

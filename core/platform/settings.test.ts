@@ -1,5 +1,5 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { playSystem } from "./played-system";
+import { afterEach, expect, vi } from "vitest";
+import { playSystem, testWithShell as test } from "./played-system";
 
 afterEach(() => {
   vi.unstubAllEnvs();

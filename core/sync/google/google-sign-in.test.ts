@@ -17,7 +17,7 @@ import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-sto
 import { ManualClock } from "../../platform/clock";
 import { systemFiles } from "../../platform/files";
 import { usePlatform } from "../../platform/platform";
-import { playSystem } from "../../platform/played-system";
+import { playSystem, testWithShell } from "../../platform/played-system";
 import { type TestPlatform, useTestPlatform } from "../../platform/test-platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SessionManager } from "../../security/session";
@@ -277,12 +277,15 @@ describe("while the browser is open", () => {
     (await fetch(`${await redirectUri()}?${query}`)).text();
 });
 
-test("a sign-in page that the system can't open ends the sign-in, long before its time limit", async () => {
-  playSystem("linux", { "xdg-open": "exit 3" });
-  usePlatform({ ...platform, files: systemFiles });
-  const result = await signIns.registerEmail("gmail", "identity_drive");
-  expect(result).toEqual({ success: false, error: expect.not.stringContaining("timed out") });
-});
+testWithShell(
+  "a sign-in page that the system can't open ends the sign-in, long before its time limit",
+  async () => {
+    playSystem("linux", { "xdg-open": "exit 3" });
+    usePlatform({ ...platform, files: systemFiles });
+    const result = await signIns.registerEmail("gmail", "identity_drive");
+    expect(result).toEqual({ success: false, error: expect.not.stringContaining("timed out") });
+  },
+);
 
 test("no code, verifier or token is readable in any file afterwards", async () => {
   vi.spyOn(console, "log").mockImplementation(() => {});
