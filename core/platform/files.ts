@@ -66,7 +66,7 @@ function openerElsewhere(target: string): Opener {
 }
 
 /** Answers why it didn't work, empty when it did. */
-function openWithSystem({ program, args, isStatusTrue }: Opener): Promise<string> {
+export function openWithSystem({ program, args, isStatusTrue }: Opener): Promise<string> {
   return new Promise((answer) => {
     const child = spawn(program, args, { stdio: "ignore", detached: true });
     const stopWaiting = systemClock.after(ANSWER_LIMIT_MS, () => answer(""));

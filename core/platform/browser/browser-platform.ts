@@ -27,6 +27,7 @@ import { UpdateClient } from "../updates/update-client";
 import { hasDisplay, outlivesItsWindows, startBrowser } from "./browser";
 import { Listeners } from "./listeners";
 import { type MainWindow, openMainWindow, type WindowHandlers } from "./main-window";
+import { passOnPages } from "./ordinary-browser";
 import { openPortalWindow } from "./portal-window";
 
 /** How long the browser may take to close. */
@@ -269,6 +270,7 @@ class BrowserWindows implements Windows {
           if (outlivesItsWindows()) this.onQuit();
         });
         context.on("page", (page) => void this.closeStray(page).catch(() => {}));
+        void passOnPages(context).catch(() => {});
       },
       () => {
         this.browser = null;
