@@ -20,7 +20,7 @@ export default defineConfig({
         test: {
           ...LIMITS,
           name: "rules",
-          include: ["{core,common,ui,standins}/**/*.test.{ts,tsx}"],
+          include: ["{core,common,ui,standins,build}/**/*.test.{ts,tsx}"],
           globalSetup: "core/platform/test-set-up.ts",
           env: { TZ: "Asia/Kolkata", SQLITE_USE_URI: "1" },
         },

@@ -1,9 +1,10 @@
 // Builds everything into `dist`: the pages, the core, the stand-ins with their start, and the two
 // scripts that run in the window before its pages do.
-import { mkdtempSync, renameSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build } from "vite";
+import { putInPlace } from "./put-in-place.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 // Built aside and put in place as a whole, so that nothing ever starts from half a build.
@@ -71,6 +72,4 @@ await Promise.all([
   pageScript("ui/shell/bridge/main.ts", "bridge/bridge.js"),
 ]);
 
-const dist = join(root, "dist");
-rmSync(dist, { recursive: true, force: true });
-renameSync(outDir, dist);
+putInPlace(outDir, join(root, "dist"));

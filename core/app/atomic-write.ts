@@ -2,16 +2,9 @@
  * Replaces small files whole: a reader, also the one after a power cut, finds the old content or
  * the new one, never half of it.
  */
-import {
-  closeSync,
-  fchmodSync,
-  fsyncSync,
-  openSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
+import { closeSync, fchmodSync, fsyncSync, openSync, rmSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
+import { rename } from "../platform/rename.mjs";
 import { logger } from "./log";
 import { messageOf } from "./message-of";
 
@@ -36,7 +29,7 @@ export function writeFileAtomic(
   const temporary = `${path}.tmp`;
   try {
     writeToDisk(temporary, data, mode);
-    renameSync(temporary, path);
+    rename(temporary, path);
   } catch (error) {
     ignoreFailure(() => rmSync(temporary, { force: true }));
     const reason = messageOf(error);

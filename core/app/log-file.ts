@@ -1,14 +1,7 @@
 /** One log file that keeps a few archives of itself, so that logs never fill the disk. */
-import {
-  appendFileSync,
-  closeSync,
-  existsSync,
-  fstatSync,
-  mkdirSync,
-  openSync,
-  renameSync,
-} from "node:fs";
+import { appendFileSync, closeSync, existsSync, fstatSync, mkdirSync, openSync } from "node:fs";
 import { dirname, format, parse } from "node:path";
+import { rename } from "../platform/rename.mjs";
 
 const MAXIMUM_SIZE = 5_242_880;
 
@@ -61,9 +54,9 @@ export function configureLogRotation(file: LogFile, keep: number): void {
     let free = 1;
     while (free < keep && existsSync(archivePath(file.path, free))) free++;
     for (let number = free; number > 1; number--) {
-      renameSync(archivePath(file.path, number - 1), archivePath(file.path, number));
+      rename(archivePath(file.path, number - 1), archivePath(file.path, number));
     }
-    renameSync(file.path, archivePath(file.path, 1));
+    rename(file.path, archivePath(file.path, 1));
   };
 }
 

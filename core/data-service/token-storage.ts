@@ -2,13 +2,14 @@
  * Small secret texts of the vault by name, in one private file: the sealed tokens of each Google
  * account, and the data service's access token, which is sealed here.
  */
-import { mkdirSync, readFileSync, renameSync } from "node:fs";
+import { mkdirSync, readFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { writeJsonAtomic } from "../app/atomic-write";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { CREDENTIAL_SERVICE } from "../platform/credential-store";
 import { platform } from "../platform/platform";
+import { rename } from "../platform/rename.mjs";
 import { EncryptionService } from "../store/encryption";
 
 /** The entry with the data service's access token. */
@@ -93,7 +94,7 @@ export class TokenStorage {
       const parsed = parseRecord(readFileSync(this.path, "utf8"));
       if (parsed) return parsed;
       logger.error("Error loading token store:", "The file holds no record and is put aside");
-      renameSync(this.path, `${this.path}.corrupt-${platform().clock.now()}`);
+      rename(this.path, `${this.path}.corrupt-${platform().clock.now()}`);
       return {};
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === "ENOENT") return {};

@@ -9,13 +9,13 @@ import {
   mkdirSync,
   openSync,
   readFileSync,
-  renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
 import { AsyncEntry } from "@napi-rs/keyring";
 import type { CredentialStore } from "./platform";
+import { rename } from "./rename.mjs";
 import { setting } from "./settings";
 
 /** The one name under which the application's entries stand there. Never change it. */
@@ -94,6 +94,6 @@ export class CredentialFile implements CredentialStore {
     } finally {
       closeSync(file);
     }
-    renameSync(temporary, this.path);
+    rename(temporary, this.path);
   }
 }

@@ -10,7 +10,6 @@ import {
   linkSync,
   openSync,
   readdirSync,
-  renameSync,
   rmSync,
   statSync,
 } from "node:fs";
@@ -20,6 +19,7 @@ import { flushFolder } from "../app/atomic-write";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { platform } from "../platform/platform";
+import { rename } from "../platform/rename.mjs";
 import { COMPANIONS, type Connection, withCompanions } from "./connection";
 
 export interface SwapOptions {
@@ -126,7 +126,7 @@ function moveIntoPlace(stagingPath: string, livePath: string): void {
   // What belonged to the old database must be gone for good before the new one has its name.
   flushFolder(backups);
   flushFolder(dirname(livePath));
-  renameSync(stagingPath, livePath);
+  rename(stagingPath, livePath);
   flushFolder(dirname(livePath));
 }
 
@@ -134,7 +134,7 @@ function moveIntoPlace(stagingPath: string, livePath: string): void {
 function putBack(livePath: string, asidePath: string): void {
   for (const suffix of COMPANIONS) {
     const isMissing = existsSync(asidePath + suffix) && !existsSync(livePath + suffix);
-    if (isMissing) renameSync(asidePath + suffix, livePath + suffix);
+    if (isMissing) rename(asidePath + suffix, livePath + suffix);
   }
   deleteFiles(withCompanions(asidePath));
 }
@@ -158,7 +158,7 @@ function copyWhole(from: string, to: string): void {
   try {
     copyFileSync(from, temporary);
     flush(temporary);
-    renameSync(temporary, to);
+    rename(temporary, to);
   } catch (error) {
     deleteFiles([temporary]);
     throw error;

@@ -8,7 +8,6 @@ import {
   constants,
   existsSync,
   readdirSync,
-  renameSync,
   statSync,
   unlinkSync,
   writeFileSync,
@@ -19,6 +18,7 @@ import { flushFolder } from "../app/atomic-write";
 import { isDiskFull } from "../app/disk-full";
 import { logger } from "../app/log";
 import { systemClock } from "../platform/clock";
+import { rename } from "../platform/rename.mjs";
 import {
   type Connection,
   configureEncryption,
@@ -87,7 +87,7 @@ export async function createBackupDatabaseFile(
     copy.pragma(`rekey = "${keyLiteral(backupKey)}"`);
     copy.pragma("journal_mode = WAL");
     copy.close();
-    renameSync(temporaryPath, targetPath);
+    rename(temporaryPath, targetPath);
     await validateBackupDatabase(targetPath, backupKey);
     await validateBackupKeySecurity(targetPath, databaseKey);
     return { success: true, backupVersion, path: targetPath };
@@ -122,7 +122,7 @@ export function createBackupDatabaseBuffer(
     markAsComplete(plain);
     const temporaryPath = `${targetPath}.tmp`;
     sealToFile(temporaryPath, plain, backupKey);
-    renameSync(temporaryPath, targetPath);
+    rename(temporaryPath, targetPath);
     flushFolder(dirname(targetPath));
     return { success: true, backupVersion, path: targetPath };
   } catch (error) {

@@ -2,10 +2,11 @@
  * Keeps the newest version of the application ready in the data folder. Nothing counts as ready, and
  * nothing is installed, that the maker hasn't signed.
  */
-import { mkdirSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { readText } from "../answer-length";
 import type { UpdateEvent, Updates } from "../platform";
+import { rename } from "../rename.mjs";
 import { download, get, sha256Of } from "./download";
 import { isSigned, newestRelease, type Release } from "./releases";
 import { isPreRelease } from "./versions";
@@ -120,7 +121,7 @@ export class UpdateClient implements Updates {
       stopped.throwIfAborted();
       if (sha256 !== release.sha256)
         throw new Error(`Version ${release.version} arrived damaged. It will be fetched again.`);
-      renameSync(unchecked, path);
+      rename(unchecked, path);
       this.ready = release;
       const { version, notes } = release;
       this.listener({ type: "downloaded", version, notes });

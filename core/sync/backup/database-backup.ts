@@ -2,7 +2,7 @@
  * Makes what a backup run sends: the encrypted image of the vault, kept until the data changes, and
  * the metadata bundle that goes with it on each drive.
  */
-import { renameSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import {
   CLOUD_DATABASE_FILENAME,
   METADATA_BUNDLE_VERSION,
@@ -12,6 +12,7 @@ import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
 import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
+import { rename } from "../../platform/rename.mjs";
 import { SecureWipeService } from "../../security/secure-memory";
 import { SessionManager } from "../../security/session";
 import { DatabaseService } from "../../store/database";
@@ -205,7 +206,7 @@ export class DatabaseBackupService {
       databaseKey,
     );
     if (!image.success) return this.imageFailure("db", image);
-    renameSync(image.path, this.imagePath("db"));
+    rename(image.path, this.imagePath("db"));
     return this.recordImage("db", image.backupVersion);
   }
 

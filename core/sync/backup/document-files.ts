@@ -1,9 +1,10 @@
 /** The vault's document files on this computer. A stored name can never lead out of their folder. */
 import { createHash } from "node:crypto";
-import { readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
+import { rename } from "../../platform/rename.mjs";
 import { SecureWipeService } from "../../security/secure-memory";
 import { SessionManager } from "../../security/session";
 import { EncryptionService } from "../../store/encryption";
@@ -114,7 +115,7 @@ export function storeDocumentFile(
 ): void {
   try {
     writeFileSync(partial, content, { flush: true });
-    renameSync(partial, path);
+    rename(partial, path);
   } catch (error) {
     removePartialFile(partial);
     throw error;

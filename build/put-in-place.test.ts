@@ -1,0 +1,25 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { playSystem } from "../core/platform/played-system";
+import { refuseRenames } from "../core/platform/refused-renames";
+import { putInPlace } from "./put-in-place.mjs";
+
+test.each([
+  ["the first step once", "new", (number: number) => number === 1],
+  ["the second step once", "new", (number: number) => number === 2],
+  ["the second step for good", "old", (_: number, from: string) => from.endsWith("made")],
+])("when Windows refuses %s, the %s build is there", (_step, content, isRefused) => {
+  const folder = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  const [made, place] = [join(folder, "made"), join(folder, "dist")];
+  for (const path of [made, place]) mkdirSync(path);
+  writeFileSync(join(made, "main.js"), "new");
+  writeFileSync(join(place, "main.js"), "old");
+  playSystem("win32", {});
+  refuseRenames("EPERM", isRefused);
+  if (content === "new") putInPlace(made, place);
+  else expect(() => putInPlace(made, place)).toThrow("EPERM");
+  expect(readFileSync(join(place, "main.js"), "utf8")).toBe(content);
+  expect(readdirSync(folder)).toEqual(content === "new" ? ["dist"] : ["dist", "made"]);
+});
