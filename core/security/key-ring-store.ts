@@ -46,6 +46,10 @@ const KEY_LABELS = {
 
 type WrappedKeyName = keyof typeof KEY_LABELS;
 
+/** On macOS somebody denied it, or left the keychain locked. */
+export const KEYS_REFUSED =
+  "The keychain didn't give the vault's keys. Please allow it and try again.";
+
 const CHECK_REASON = "authenticate to verify device integrity.";
 const TRY_AGAIN = "Authentication failed. Please try again or use your master password.";
 const HELLO_NOT_SET_UP =
@@ -215,6 +219,15 @@ export class OSKeystoreService {
     return this.getWrapped("encryptedBEKName");
   }
 
+  /** For a sign-in: null stands for a missing key only, and a store that refuses to tell fails the call. */
+  async getKeyRing(): Promise<Record<"dek" | "oek" | "bek", Buffer | null>> {
+    return {
+      dek: await this.readWrapped("encryptedDEKName"),
+      oek: await this.readWrapped("encryptedOAuthKeyName"),
+      bek: await this.readWrapped("encryptedBEKName"),
+    };
+  }
+
   /** Asks the user for the password key, and answers whether every key of the ring is there. */
   async hasKeyRing(): Promise<boolean> {
     const { data: pdk } = await this.getPDKForPasswordReset(CHECK_REASON);
@@ -258,14 +271,18 @@ export class OSKeystoreService {
     }
   }
 
-  private async getWrapped(name: WrappedKeyName): Promise<Buffer | null> {
+  private getWrapped(name: WrappedKeyName): Promise<Buffer | null> {
+    return this.readWrapped(name).catch(() => null);
+  }
+
+  private async readWrapped(name: WrappedKeyName): Promise<Buffer | null> {
     try {
       const text = await this.read(name);
       return text ? Buffer.from(text, "base64") : null;
     } catch (error) {
       logger.error(`Failed to get encrypted ${KEY_LABELS[name]} from OS keystore:`, error);
       AnalyticsService.getInstance().trackAuthKeyringFailure("get", messageOf(error));
-      return null;
+      throw new Error(KEYS_REFUSED, { cause: error });
     }
   }
 

@@ -220,9 +220,7 @@ export class SecurityService {
   }
 
   private async readKeyRing(): Promise<WrappedKeys> {
-    const dek = await this.keystore.getEncryptedDEK();
-    const oek = await this.keystore.getEncryptedOAuthKey();
-    const bek = await this.keystore.getEncryptedBEK();
+    const { dek, oek, bek } = await this.keystore.getKeyRing();
     if (!dek || !oek || !bek) {
       throw new Error("Failed to retrieve keys. Please contact support.");
     }

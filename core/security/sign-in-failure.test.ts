@@ -44,6 +44,27 @@ it.each([
   expect(await securityRequests.verifyPassword("Battery-Staple-7")).toBe(false);
 });
 
+it("a keychain that refuses is told apart from a wrong password, one without the keys isn't", async () => {
+  const { store } = useTestComputer({ osName: "darwin" }).secrets;
+  expect(await onboardingRequests.setupPassword(PASSWORD)).toBe(true);
+  await SecurityService.getInstance().performCleanup();
+  const get = vi.spyOn(store, "get");
+
+  const sentence = "The keychain didn't give the vault's keys. Please allow it and try again.";
+  get.mockRejectedValue(new Error("Couldn't access platform storage"));
+  await expect(securityRequests.verifyPassword(PASSWORD)).rejects.toThrow(sentence);
+  expect(await byDevice()).toEqual({ success: false, error: sentence });
+
+  get.mockResolvedValue(null);
+  expect(await securityRequests.verifyPassword(PASSWORD)).toBe(false);
+  const error = "Failed to retrieve keys. Please contact support.";
+  expect(await byDevice()).toEqual({ success: false, error });
+
+  get.mockRestore();
+  expect(await securityRequests.verifyPassword("Battery-Staple-7")).toBe(false);
+  expect(await securityRequests.verifyPassword(PASSWORD)).toBe(true);
+});
+
 it("a database that can't be read at all is told apart from a wrong password", async () => {
   const file = openSync(database.getDatabasePath(), "r+");
   writeSync(file, Buffer.alloc(64, 7), 0, 64, 1000);

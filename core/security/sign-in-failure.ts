@@ -2,10 +2,12 @@
 import { DATABASE_DAMAGED } from "../../common/records/backup";
 import { DISK_FULL, isDiskFull } from "../app/disk-full";
 import { UNREADABLE } from "../store/database";
+import { KEYS_REFUSED } from "./key-ring-store";
 
 /** Null for a failure that has no sentence of its own. */
 export function sentenceOf(failure: unknown, by: "password" | "device"): string | null {
   if (isDiskFull(failure)) return DISK_FULL;
+  if (failure instanceof Error && failure.message === KEYS_REFUSED) return KEYS_REFUSED;
   if (!isUnreadable(failure)) return null;
   return by === "password" ? DATABASE_DAMAGED : UNREADABLE;
 }
