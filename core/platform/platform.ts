@@ -75,6 +75,8 @@ export interface Application {
   ): Promise<boolean>;
   /** Makes the system hand links of `scheme` to this application; throws when it refuses. */
   registerLinkScheme(scheme: string): void;
+  /** Whether it did. */
+  hasLinkScheme(): boolean;
   /** Follows the test that started this process, and nobody else; never in an installed build. */
   onDirection(follow: (name: string, args: unknown[]) => unknown): void;
 }

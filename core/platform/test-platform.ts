@@ -90,6 +90,7 @@ export function useTestPlatform(options: TestPlatformOptions = {}): TestPlatform
       giveUp: nothing,
       takeFolderLock: async () => true,
       registerLinkScheme: () => {},
+      hasLinkScheme: () => true,
       onDirection: () => {},
     },
     windows: {

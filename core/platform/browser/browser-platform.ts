@@ -48,6 +48,7 @@ export function createBrowserPlatform(
   const userData = userDataFolder();
   const isPackaged = makersKey !== null || setting("ZELVANTI_PACKAGED") === "1";
   const ahead = isPackaged ? 0 : Number(setting("ZELVANTI_CLOCK_AHEAD"));
+  let hasLinkScheme = false;
   const windows = new BrowserWindows(
     applicationFolder,
     join(userData, "browser"),
@@ -120,12 +121,15 @@ export function createBrowserPlatform(
       if (isFirst) systemClock.every(3_600_000, () => {});
       return isFirst;
     },
-    registerLinkScheme: (scheme) =>
+    registerLinkScheme(scheme) {
       registerLinkScheme(scheme, [
         process.execPath,
         ...process.argv.slice(1, 2),
         ...(setting("ZELVANTI_DATA_FOLDER") ? [FOLDER_ARGUMENT + resolve(userData)] : []),
-      ]),
+      ]);
+      hasLinkScheme = true;
+    },
+    hasLinkScheme: () => hasLinkScheme,
     onDirection(follow) {
       if (!isPackaged) followStarter(follow);
     },

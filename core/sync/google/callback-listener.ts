@@ -116,13 +116,19 @@ function answer(response: ServerResponse, message: string): void {
 }
 
 function getOAuthResponseHtml(message: string): string {
+  // Where the system knows no such link, the browser would end on an error.
+  const [redirect, wayBack] = platform().application.hasLinkScheme()
+    ? [
+        REDIRECT,
+        `If you are not redirected automatically, <a href="${DEEP_LINK}">open Zelvanti</a>.`,
+      ]
+    : ["", "You can go back to Zelvanti."];
   return `<!doctype html>
 <html lang="en">
 <head>
 <meta charset="utf-8">
 <title>Zelvanti</title>
-<meta http-equiv="refresh" content="0;url=${DEEP_LINK}">
-<script>setTimeout(() => { window.location.href = "${DEEP_LINK}"; }, 50);</script>
+${redirect}
 <style>
 :root { color-scheme: light dark; }
 body { font: 16px/1.5 system-ui, sans-serif; text-align: center; text-wrap: balance; margin: 20vh 1rem; }
@@ -130,7 +136,10 @@ body { font: 16px/1.5 system-ui, sans-serif; text-align: center; text-wrap: bala
 </head>
 <body>
 <h2>${message}</h2>
-<p>If you are not redirected automatically, <a href="${DEEP_LINK}">open Zelvanti</a>.</p>
+<p>${wayBack}</p>
 </body>
 </html>`;
 }
+
+const REDIRECT = `<meta http-equiv="refresh" content="0;url=${DEEP_LINK}">
+<script>setTimeout(() => { window.location.href = "${DEEP_LINK}"; }, 50);</script>`;

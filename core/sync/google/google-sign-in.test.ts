@@ -250,6 +250,15 @@ describe("while the browser is open", () => {
     expect(google.requests()).toEqual([]);
   });
 
+  test("where the system knows no link to the application, the page has none", async () => {
+    platform.application.hasLinkScheme = () => false;
+    const result = signIns.registerEmail("gmail", "identity_drive");
+    const page = await google.consent(await signInPage(), { email: EMAIL });
+    expect(page).toContain("<p>You can go back to Zelvanti.</p>");
+    expect(page).not.toContain("zelvanti:");
+    expect((await result).success).toBe(true);
+  });
+
   test.each(["code=stolen&state=guessed", "code=stolen", "error=denied", "error=x&state=guessed"])(
     "a stranger's request with %s changes nothing",
     async (query) => {
