@@ -98,7 +98,10 @@ function saveDialog(title: string, name: string): [program: string, args: string
       "Add-Type -AssemblyName System.Windows.Forms;" +
       "$d = New-Object System.Windows.Forms.SaveFileDialog;" +
       "$d.Title = $env:ZELVANTI_TITLE; $d.FileName = $env:ZELVANTI_NAME;" +
-      "if ($d.ShowDialog() -eq 'OK') { [Console]::OutputEncoding = [Text.Encoding]::UTF8; $d.FileName }";
+      "$d.DefaultExt = [IO.Path]::GetExtension($env:ZELVANTI_NAME);" +
+      // Without an owner on top it would open behind our window.
+      "$owner = New-Object System.Windows.Forms.Form -Property @{TopMost=$true};" +
+      "if ($d.ShowDialog($owner) -eq 'OK') { [Console]::OutputEncoding = [Text.Encoding]::UTF8; $d.FileName }";
     return [windowsProgram("powershell.exe"), ["-NoProfile", "-STA", "-Command", script]];
   }
   return [
