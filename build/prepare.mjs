@@ -8,12 +8,14 @@ import { fileURLToPath } from "node:url";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
+const require = createRequire(import.meta.url);
 
 /** What can't be had ends the process, with the reason and what to do. */
 export function prepare() {
   try {
     checkNode();
     if (!arePackagesCurrent()) installPackages();
+    checkCredentialStore();
     installBrowser();
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);
@@ -40,7 +42,7 @@ function arePackagesCurrent() {
     const isThere = ([path, { version, optional }]) =>
       path === "" || optional || present[path]?.version === version;
     if (!Object.entries(wanted).every(isThere)) return false;
-    createRequire(import.meta.url)("better-sqlite3-multiple-ciphers")(":memory:").close();
+    require("better-sqlite3-multiple-ciphers")(":memory:").close();
     return true;
   } catch {
     return false;
@@ -57,17 +59,20 @@ function readPackages(file) {
 
 function installPackages() {
   console.log("Installing what Zelvanti is built with. The first time this takes a few minutes …");
-  // npm is a script on Windows, which only a shell starts; the words are all our own.
-  const npm = spawnSync("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
+  // npm is a script on Windows, which only a shell starts.
+  const npm = spawnSync("npm ci --no-audit --no-fund --loglevel=error", {
     cwd: root,
     stdio: ["ignore", "ignore", "pipe"],
     encoding: "utf8",
     maxBuffer: Number.POSITIVE_INFINITY,
-    shell: process.platform === "win32",
+    shell: true,
   });
   if (npm.status === 0) return;
   const output = npm.stderr ?? "";
-  const [, advice] = INSTALL_FAULTS.find(([signs]) => signs.test(output)) ?? [];
+  const [, advice] =
+    INSTALL_FAULTS.find(
+      ([signs, , system = process.platform]) => system === process.platform && signs.test(output),
+    ) ?? [];
   const log = /complete log of this run can be found in: (.+)/.exec(output)?.[1];
   throw new Error(
     [
@@ -80,20 +85,40 @@ function installPackages() {
   );
 }
 
-/** What npm says when something is wrong with this computer, and what helps. @type {[RegExp, string][]} */
+/**
+ * What npm says when something is wrong with this computer, and what helps; some of it on one system only.
+ * @type {[signs: RegExp, advice: string, system?: NodeJS.Platform][]}
+ */
 const INSTALL_FAULTS = [
   [
     /gyp ERR! (stack Error: not found: make|find Python|find VS)|No Xcode|(g\+\+|cc): not found/i,
-    "One of them has to be compiled here. Please install a C++ compiler, make and Python (on Debian " +
-      "build-essential and python3, on a Mac by xcode-select --install), then start again.",
+    "One of them has to be compiled here. Please use a version for which it comes ready-made (on macOS and " +
+      "Windows Node.js 22, 24 or 26; never on Intel Macs and Windows on ARM), or install a C++ compiler, " +
+      "make and Python (on Debian build-essential and python3, on a Mac by xcode-select --install), then " +
+      "start again.",
   ],
   [/\bENOSPC\b/, "Your disk is full. Free up some space and try again."],
   [
     /\b(ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT)\b/,
     "Please check the internet connection, then start again.",
   ],
+  // Windows replaces nothing that a running program has loaded.
+  [/\b(EBUSY|EPERM)\b.+\b(unlink|rmdir|rename)\b/, "Please close Zelvanti first.", "win32"],
   [/\b(EACCES|EPERM|EROFS)\b/, `Please allow your user to write to ${root}, then start again.`],
 ];
+
+/** Of all packages only this one needs a library that a fresh Windows lacks. */
+function checkCredentialStore() {
+  try {
+    require("@napi-rs/keyring");
+  } catch (error) {
+    if (process.platform !== "win32") throw error;
+    throw new Error(
+      "Please install Microsoft's Visual C++ runtime from " +
+        "https://aka.ms/vs/17/release/vc_redist.x64.exe, then start again.",
+    );
+  }
+}
 
 function installBrowser() {
   if (findBrowser()) return;
