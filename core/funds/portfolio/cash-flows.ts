@@ -27,7 +27,8 @@ function openingPurchase(
   const { nav, date } = priced ?? { nav: currentNav, date: currentNavDate };
   if (!nav || !date) return undefined;
   const amount = DecimalMath.multiply(openingUnits, nav);
-  return { date: previousDayIso(date), type: "PURCHASE", amount, units: openingUnits, nav };
+  const day = previousDayIso(date);
+  return { date: day, type: "PURCHASE", amount, units: openingUnits, nav, description: null };
 }
 
 /** Units that were moved away took what they had cost with them, and that money counts as back. */

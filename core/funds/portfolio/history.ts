@@ -10,16 +10,12 @@ import {
   monthKeyOf,
 } from "../../../common/financial-years";
 import { DecimalMath, percentOf } from "../../../common/money";
-import {
-  INVESTMENT_TRANSACTION_TYPES,
-  type InvestmentHistory,
-  REDEMPTION_TRANSACTION_TYPES,
-} from "../../../common/records/funds";
+import type { InvestmentHistory } from "../../../common/records/funds";
 import { withOpeningPurchase } from "./cash-flows";
 import { eachFolio } from "./each-folio";
 import { type FolioHistory, hasOpeningBalance } from "./gains";
 import { costHeldOn } from "./lots";
-import { withoutReversals } from "./movements";
+import { directionOf, withoutReversals } from "./movements";
 import { latestNavDate } from "./performance";
 import { combineWorth, folioWorth } from "./worth";
 
@@ -52,17 +48,17 @@ export function investmentHistory(folios: readonly FolioHistory[], now: Date): I
 
 type Flows = ReadonlyMap<string, Flow>;
 
-/** By month, up to and including today. Dividends are neither put in nor taken out. */
+/** By month, up to and including today. */
 function flowsByMonth(folios: readonly FolioHistory[], today: string): Flows {
   const flows = new Map<string, Flow>();
   for (const { rows } of folios)
-    for (const { date, type, amount } of withoutReversals(rows)) {
-      const isInvested = INVESTMENT_TRANSACTION_TYPES.has(type);
-      if ((!isInvested && !REDEMPTION_TRANSACTION_TYPES.has(type)) || date > today) continue;
+    for (const row of withoutReversals(rows)) {
+      const { date, amount } = row;
+      const direction = directionOf(row);
+      if (!direction || date > today) continue;
       const month = monthKeyOf(date);
       const flow = flows.get(month) ?? { invested: 0, redeemed: 0 };
       flows.set(month, flow);
-      const direction = isInvested ? "invested" : "redeemed";
       flow[direction] = add(flow[direction], Math.abs(amount ?? 0));
     }
   return flows;

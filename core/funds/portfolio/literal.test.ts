@@ -94,10 +94,11 @@ const NEXT_YEAR = { "2021": "21-22", "2022": "22-23", "2023": "23-24" } as const
 
 function historyOf({ rows }: Folio) {
   const kept = counted(rows);
-  const money = (from: string, to: string, types: TransactionType[]) =>
+  const money = (from: string, to: string, sign: 1 | -1, types: TransactionType[]) =>
     total(
       kept
         .filter(({ date, type }) => date >= from && date <= to && types.includes(type))
+        .filter(({ units }) => units! * sign > 0)
         .map(({ amount }) => big(amount).abs()),
     );
   return Object.entries(NEXT_YEAR).flatMap(([year, label]) => {
@@ -106,8 +107,8 @@ function historyOf({ rows }: Folio) {
     return {
       fyLabel: `FY ${label}`,
       netInvestment: match(kept.filter(({ date }) => date <= to)).cost,
-      invested: money(from, to, ["PURCHASE", "SWITCH_IN", "TRANSFER_IN"]),
-      redeemed: money(from, to, ["REDEMPTION", "SWITCH_OUT", "TRANSFER_OUT"]),
+      invested: money(from, to, 1, ["PURCHASE", "SWITCH_IN", "TRANSFER_IN"]),
+      redeemed: money(from, to, -1, ["REDEMPTION", "SWITCH_OUT", "TRANSFER_OUT"]),
     };
   });
 }

@@ -2,9 +2,16 @@
  * What a stored transaction means for the figures. The sign of its units decides, not its type. How
  * registrars print a returned payment, and units that leave without a sale, is known in this file only.
  */
-import type { FundTransaction } from "../../../common/records/funds";
+import {
+  type FundTransaction,
+  INVESTMENT_TRANSACTION_TYPES,
+  REDEMPTION_TRANSACTION_TYPES,
+} from "../../../common/records/funds";
 
-export type Movement = Pick<FundTransaction, "date" | "type" | "amount" | "units" | "nav">;
+export type Movement = Pick<
+  FundTransaction,
+  "date" | "type" | "amount" | "units" | "nav" | "description"
+>;
 
 /** "moved" units leave the folio unsold, as when they go to a demat account. */
 export type MovementKind = "purchase" | "redemption" | "moved" | "payout" | "other";
@@ -13,6 +20,26 @@ export function kindOf({ type, units, nav }: Movement): MovementKind {
   if (!units) return type === "DIVIDEND_PAYOUT" ? "payout" : "other";
   if (units > 0) return "purchase";
   return type === "ADDITIONAL_ALLOTMENT" && !nav ? "moved" : "redemption";
+}
+
+/** Nothing for dividends and charges, for what was taken back, and for units that came by themselves. */
+export function directionOf(row: Movement): "invested" | "redeemed" | undefined {
+  const { type, units } = row;
+  if (!units) return undefined;
+  if (units < 0) return REDEMPTION_TRANSACTION_TYPES.has(type) ? "redeemed" : undefined;
+  const isInvested = isReinvestment(row) ? isPaidFor(row) : INVESTMENT_TRANSACTION_TYPES.has(type);
+  return isInvested ? "invested" : undefined;
+}
+
+/** Most are stored as purchases, since a "reinvestment" is an "investment". */
+function isReinvestment({ type, description }: Movement): boolean {
+  if (type === "DIVIDEND_REINVESTMENT") return true;
+  return /reinvest/i.test(description ?? "") && /div|idcw/i.test(description ?? "");
+}
+
+/** Such a line only names a plan that reinvests its dividends. */
+function isPaidFor({ description }: Movement): boolean {
+  return /purchase|sip|switch|transfer|\bs\s*t\s*p\b/i.test(description ?? "");
 }
 
 /**

@@ -3,7 +3,7 @@
 import { groupBy } from "../../../common/group-by";
 import type { FundTransaction, TransactionType } from "../../../common/records/funds";
 import type { HeldRecord } from "../../records/family/account-buckets";
-import { BaseRepository } from "../../store/base-repository";
+import { TransactionReader, TYPE } from "../store/transaction-reader";
 import type { Holding } from "./holding";
 import type { Movement } from "./movements";
 import type { ListedRow } from "./realized";
@@ -17,12 +17,13 @@ type MovementValues = [
   amount: number | null,
   units: number | null,
   nav: number | null,
+  description: string | null,
 ];
 
 /** Transactions by folio, oldest first; those of one day in the order in which they were stored. */
 type ByFolio<Row> = ReadonlyMap<number, Row[]>;
 
-export class PortfolioRepository extends BaseRepository {
+export class PortfolioRepository extends TransactionReader {
   listOwners(): HeldRecord[] {
     return this.all(
       `SELECT id, profile_id AS profileId FROM mutual_fund_folios
@@ -58,17 +59,21 @@ export class PortfolioRepository extends BaseRepository {
     return [...new Set(folioIds)].flatMap((id) => byId.get(id) ?? []);
   }
 
-  /** Only what the figures need: there may be a hundred thousand. */
+  /**
+   * Only what the figures need: there may be a hundred thousand. Descriptions take the most time, so
+   * they come only where a figure depends on their words.
+   */
   readMovements(folioIds: readonly number[]): ByFolio<Movement> {
     const rows = this.prepare(
-      `SELECT folio_id, date, type, amount, units, nav FROM mutual_fund_transactions
-       WHERE folio_id ${AMONG_IDS} ORDER BY folio_id, date, id`,
+      `SELECT folio_id, date, ${TYPE}, amount, units, nav,
+         CASE WHEN description LIKE '%reinvest%' THEN description END
+       FROM mutual_fund_transactions t WHERE folio_id ${AMONG_IDS} ORDER BY folio_id, date, id`,
     )
       .raw()
       .all(JSON.stringify(folioIds)) as MovementValues[];
     const byFolio = new Map<number, Movement[]>();
-    for (const [folioId, date, type, amount, units, nav] of rows) {
-      const movement = { date, type, amount, units, nav };
+    for (const [folioId, date, type, amount, units, nav, description] of rows) {
+      const movement = { date, type, amount, units, nav, description };
       const movements = byFolio.get(folioId);
       if (movements) movements.push(movement);
       else byFolio.set(folioId, [movement]);
@@ -78,8 +83,8 @@ export class PortfolioRepository extends BaseRepository {
 
   readListedRows(folioIds: readonly number[]): ByFolio<ListedRow> {
     const rows = this.all<ListedRow>(
-      `SELECT id, folio_id, date, type, description, amount, units, nav, balance
-       FROM mutual_fund_transactions WHERE folio_id ${AMONG_IDS} ORDER BY folio_id, date, id`,
+      `SELECT id, folio_id, date, ${TYPE} AS type, description, amount, units, nav, balance
+       FROM mutual_fund_transactions t WHERE folio_id ${AMONG_IDS} ORDER BY folio_id, date, id`,
       [JSON.stringify(folioIds)],
     );
     return groupBy(rows, ({ folio_id }) => folio_id);
@@ -87,7 +92,8 @@ export class PortfolioRepository extends BaseRepository {
 
   readTransactions({ id, folio_number, scheme_name, amc_name }: Holding): FundTransaction[] {
     const rows = this.all<FundTransaction>(
-      "SELECT * FROM mutual_fund_transactions WHERE folio_id = ? ORDER BY date, id",
+      `SELECT *, ${TYPE} AS type FROM mutual_fund_transactions t WHERE folio_id = ?
+       ORDER BY date, id`,
       [id],
     );
     return rows.map((row) => ({ ...row, folio_number, scheme_name, amc_name }));

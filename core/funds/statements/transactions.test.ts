@@ -29,6 +29,19 @@ describe("a transaction's kind", () => {
     expect(determineTransactionType(description, 0, 0, 0)).toBe(type);
   });
 
+  it.each([
+    ["Switch Out - To Alpha Liquid Fund - Daily IDCW Reinvestment", -10, "SWITCH_OUT"],
+    ["Switch In - From Alpha Liquid Fund - Daily Dividend", 10, "SWITCH_IN"],
+    ["S T P Out - To Alpha Diversified Fund", -10, "SWITCH_OUT"],
+    ["Redemption - Alpha Dividend Yield Fund", -10, "REDEMPTION"],
+    ["Payment to individual", -10, "REDEMPTION"],
+    ["IDCW @ Rs. 0.25", 10, "PURCHASE"],
+    ["Purchase - SIP - Payment returned", -10, "PURCHASE"],
+    ["Div. Reinvest - Reversed", -10, "DIVIDEND_REINVESTMENT"],
+  ])("%s of %d units is %s", (description, units, type) => {
+    expect(determineTransactionType(description, units, units * 20, 20)).toBe(type);
+  });
+
   it("follows the sign of the units when no word tells", () => {
     expect(determineTransactionType("Electronic", 10, 200, 20)).toBe("PURCHASE");
     expect(determineTransactionType("Electronic", -10, -200, 20)).toBe("REDEMPTION");

@@ -110,16 +110,12 @@ const wordsInOrder = (first: RegExp, second: RegExp) => (text: string) => {
   return start >= 0 && second.test(text.slice(start));
 };
 
-/**
- * The first rule that fits decides. Words count anywhere, even inside longer ones: "repurchase" has
- * to come before "purchase", and a "reinvestment" is an "investment".
- */
-const TYPE_RULES: [fits: (text: string) => boolean, type: TransactionType][] = [
-  [has("repurchase"), "REDEMPTION"],
-  [has("purchase", "buy", "new fund offer", "investment", "sip"), "PURCHASE"],
-  [has("redemption", "sell"), "REDEMPTION"],
-  [both("div", has("reinvest")), "DIVIDEND_REINVESTMENT"],
-  [has("div"), "DIVIDEND_PAYOUT"],
+type TypeRule = [fits: (text: string) => boolean, type: TransactionType];
+
+const SALE: TypeRule = [has("redemption", "sell"), "REDEMPTION"];
+
+/** Units that leave one place for another. */
+const MOVES: TypeRule[] = [
   [both("switch", has(" out", "-out")), "SWITCH_OUT"],
   [both("switch", has(" in", "-in")), "SWITCH_IN"],
   [both("transfer", has(" out", "-out")), "TRANSFER_OUT"],
@@ -130,6 +126,19 @@ const TYPE_RULES: [fits: (text: string) => boolean, type: TransactionType][] = [
   [(text) => /\bs\s*t\s*p\s*in\b/.test(text), "SWITCH_IN"],
   [(text) => /lateral\s*shift\s*out\b/.test(text), "SWITCH_OUT"],
   [(text) => /lateral\s*shift\s*in\b/.test(text), "SWITCH_IN"],
+];
+
+/**
+ * The first rule that fits decides. Words count anywhere, even inside longer ones: "repurchase" has
+ * to come before "purchase", and a "reinvestment" is an "investment".
+ */
+const TYPE_RULES: TypeRule[] = [
+  [has("repurchase"), "REDEMPTION"],
+  [has("purchase", "buy", "new fund offer", "investment", "sip"), "PURCHASE"],
+  SALE,
+  [both("div", has("reinvest")), "DIVIDEND_REINVESTMENT"],
+  [has("div"), "DIVIDEND_PAYOUT"],
+  ...MOVES,
   [has("stamp duty", "stamp-duty", "stampduty"), "STAMP_DUTY"],
   [has("stt"), "STT"],
   // What dividends are called since 2021. Last, because it also stands in the names of schemes.
@@ -137,6 +146,22 @@ const TYPE_RULES: [fits: (text: string) => boolean, type: TransactionType][] = [
   [has("idcw"), "DIVIDEND_PAYOUT"],
 ];
 
+/** What units that leave, or arrive, can't be, whatever the words are. */
+export const CONTRADICTED_TYPES = {
+  leaving: ["PURCHASE", "DIVIDEND_REINVESTMENT", "DIVIDEND_PAYOUT"],
+  arriving: ["DIVIDEND_PAYOUT"],
+} satisfies Record<string, TransactionType[]>;
+
+function isContradicted(type: TransactionType, units: number): boolean {
+  const { leaving, arriving } = CONTRADICTED_TYPES;
+  const impossible: TransactionType[] = units < 0 ? leaving : units > 0 ? arriving : [];
+  return impossible.includes(type);
+}
+
+/**
+ * A switch names the fund at its other end, which may be called after dividends or investments. So
+ * where the units contradict such a word, those that tell how units move count before it.
+ */
 export function determineTransactionType(
   description: string,
   units: number,
@@ -144,9 +169,16 @@ export function determineTransactionType(
   nav: number,
 ): TransactionType {
   const text = description.toLowerCase().trim();
-  const rule = TYPE_RULES.find(([fits]) => fits(text));
-  if (rule) return rule[1];
+  const typeBy = (rules: TypeRule[]) => rules.find(([fits]) => fits(text))?.[1];
+  const type = typeBy(TYPE_RULES);
+  if (type && !isContradicted(type, units)) return type;
+
+  const move = type && typeBy([SALE, ...MOVES]);
+  if (move) return move;
+  // A payment that was returned is still a purchase; what was paid out in units is no payout.
+  if (type && type !== "DIVIDEND_PAYOUT") return type;
   if (units !== 0 && nav > 0 && amount !== 0) return units > 0 ? "PURCHASE" : "REDEMPTION";
+  if (type) return type;
   logger.debug("Error in parsing transaction description -", description);
   return "OTHER";
 }

@@ -9,7 +9,7 @@ import type {
 import type { ParsedTransaction } from "../../../common/records/statements";
 import { Refusal } from "../../app/refusal";
 import { isoNow } from "../../platform/now";
-import { BaseRepository } from "../../store/base-repository";
+import { TransactionReader, TYPE } from "./transaction-reader";
 
 /** What tells one transaction of a folio from another. */
 export type StoredTransaction = Pick<FundTransaction, "date" | "units" | "amount">;
@@ -23,7 +23,7 @@ export interface TransactionPlace {
 
 const SORT_KEYS: Record<NonNullable<TransactionQuery["sortBy"]>, string> = {
   date: "t.date",
-  type: "t.type",
+  type: TYPE,
   schemeName: "s.name COLLATE NOCASE",
   profileName: "COALESCE(p.name, 'Unlinked') COLLATE NOCASE",
   folioNumber: "f.folio_number",
@@ -40,7 +40,7 @@ const NAMED_TRANSACTIONS = `mutual_fund_transactions t
   LEFT JOIN profiles p ON p.id = o.profile_id`;
 const LONGEST_PAGE = 100;
 
-export class TransactionRepository extends BaseRepository {
+export class TransactionRepository extends TransactionReader {
   /** Doesn't look for duplicates: the import decides what is new. */
   saveTransactions(transactions: Iterable<ParsedTransaction>, place: TransactionPlace): void {
     const { folioId, isin } = place;
@@ -91,8 +91,8 @@ export class TransactionRepository extends BaseRepository {
     const inFoliosAndTime = `+t.folio_id IN (SELECT value FROM json_each(@folioIds))
       AND (@dateFrom IS NULL OR t.date >= @dateFrom) AND (@dateTo IS NULL OR t.date <= @dateTo)`;
     const availableTypes = this.all<RecentTransactionsResult["availableTypes"][number]>(
-      `SELECT t.type, COUNT(*) AS count FROM mutual_fund_transactions t WHERE ${inFoliosAndTime}
-       GROUP BY t.type ORDER BY count DESC, t.type`,
+      `SELECT ${TYPE} AS type, COUNT(*) AS count FROM mutual_fund_transactions t
+       WHERE ${inFoliosAndTime} GROUP BY 1 ORDER BY count DESC, 1`,
       values,
     );
     const isWanted = ({ type }: { type: RecentTransaction["type"] }) =>
@@ -105,7 +105,7 @@ export class TransactionRepository extends BaseRepository {
     const order = `ORDER BY ${SORT_KEYS[sortBy]} ${direction}, t.date DESC, t.id DESC`;
     // Names are only looked up for the rows of the page, or where they decide about the order.
     const rows = this.all<RecentTransaction>(
-      `SELECT t.id, t.date, t.type, COALESCE(t.description, '') AS description,
+      `SELECT t.id, t.date, ${TYPE} AS type, COALESCE(t.description, '') AS description,
          COALESCE(t.amount, 0) AS amount, COALESCE(t.units, 0) AS units, COALESCE(t.nav, 0) AS nav,
          t.folio_id AS folioId, f.folio_number AS folioNumber, s.name AS schemeName,
          p.name AS profileName
@@ -113,7 +113,7 @@ export class TransactionRepository extends BaseRepository {
        WHERE t.id IN (
          SELECT t.id FROM ${NAMED_TRANSACTIONS}
          WHERE ${inFoliosAndTime}
-           AND (@types = '[]' OR t.type IN (SELECT value FROM json_each(@types)))
+           AND (@types = '[]' OR ${TYPE} IN (SELECT value FROM json_each(@types)))
          ${order} LIMIT @limit OFFSET @offset)
        ${order}`,
       { ...values, limit, offset: Math.max(0, Math.trunc(page)) * limit },
