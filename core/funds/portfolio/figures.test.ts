@@ -95,6 +95,22 @@ test("values a folio from before its first statement by what the statement says"
   expect(performance(sample, opened).realized.isNotApplicable).toBe(true);
 });
 
+test("what rounding had left before the first statement hides no gain", () => {
+  const rest = folio(
+    [
+      ["2023-04-10", "PURCHASE", 100, 10],
+      ["2023-12-10", "REDEMPTION", -100.003, 15],
+    ],
+    { openingUnits: 0.003 },
+  );
+  const { realized, xirrMeta } = performance(sample, rest);
+  expect(realized).toMatchObject({ isNotApplicable: false, totalGainLoss: 1150 });
+  expect(xirrMeta?.hasAnyFolioWithOpeningBalance).toBe(false);
+  const { summary, foliosWithOpeningBalances } = realizedByYear([sample, rest]);
+  expect(summary.totalRedemptionGainLoss).toBe(1150);
+  expect(foliosWithOpeningBalances).toEqual([]);
+});
+
 test("an instalment that was returned has neither been bought nor sold", () => {
   const bounced = folio(
     [

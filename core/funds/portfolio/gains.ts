@@ -45,7 +45,7 @@ export const UNKNOWN_REALIZED_GAINS: RealizedGains = {
 };
 
 export function hasOpeningBalance({ openingUnits }: FolioXirrDetails): boolean {
-  return openingUnits > 0;
+  return openingUnits >= LEAST_HELD;
 }
 
 export function calculateFolioGainLoss({ details, rows }: FolioHistory): FolioGains {

@@ -60,7 +60,7 @@ export function FolioDetailModal(props: FolioDetailModalProps) {
           </Section>
           <Section title={SECTION_HEADERS.currentHoldings}>
             <NavLine {...folioData.performance.unrealized} navDate={folioData.schemeInfo.navDate} />
-            {(folio.opening_units ?? 0) > 0 && (
+            {folioData.performance.xirrMeta?.hasAnyFolioWithOpeningBalance && (
               <OpeningBalancesWarning
                 foliosWithOpeningBalances={[
                   {
