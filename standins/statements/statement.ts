@@ -44,7 +44,8 @@ export type SampleTransaction = { date: string; description: string } & (
       gluedDigits?: string;
     }
   | { kind: "tax"; amount: number }
-  | { kind: "allotment"; units: number }
+  /** The line says no price; what inherited units had cost is part of the folio's cost only. */
+  | { kind: "allotment"; units: number; cost?: number }
 );
 
 export interface FolioFigures {
@@ -74,8 +75,10 @@ export function computeFolio(folio: SampleFolio): FolioFigures {
   };
 }
 
-const costOf = (transaction: SampleTransaction) =>
-  transaction.kind === "trade" ? transaction.amount : 0;
+function costOf(transaction: SampleTransaction): number {
+  if (transaction.kind === "allotment") return transaction.cost ?? 0;
+  return transaction.kind === "trade" ? transaction.amount : 0;
+}
 
 /** What was bought first is sold first, and takes its share of the cost along. */
 function takeOldest(lots: { units: number; cost: number }[], units: number): void {

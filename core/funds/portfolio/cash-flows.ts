@@ -3,7 +3,7 @@ import { previousDayIso } from "../../../common/dates";
 import { DecimalMath } from "../../../common/money";
 import type { FolioXirrDetails } from "../../../common/records/funds";
 import { type FolioHistory, hasOpeningBalance } from "./gains";
-import { matchLots } from "./lots";
+import { matchLots, withPricesFound } from "./lots";
 import { kindOf, type Movement } from "./movements";
 
 /**
@@ -31,9 +31,12 @@ function openingPurchase(
   return { date: day, type: "PURCHASE", amount, units: openingUnits, nav, description: null };
 }
 
-/** Units that were moved away took what they had cost with them, and that money counts as back. */
+/**
+ * Units that were moved away took what they had cost with them, and that money counts as back; just so
+ * inherited ones brought theirs along.
+ */
 export function cashRowsOf(folio: FolioHistory): readonly Movement[] {
-  const rows = withOpeningPurchase(folio);
+  const rows = withPricesFound(withOpeningPurchase(folio), folio.details.totalCostValue);
   if (!rows.some((row) => kindOf(row) === "moved")) return rows;
   const costs = new Map(
     matchLots(rows).flatMap(({ row, kind, cost }) => (kind === "moved" ? [[row, cost]] : [])),

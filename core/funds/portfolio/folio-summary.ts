@@ -6,8 +6,8 @@ import type {
   FolioTransactionsSummary,
   FundTransaction,
 } from "../../../common/records/funds";
-import { type FolioHistory, gainOfHeld, hasOpeningBalance } from "./gains";
-import { LEAST_HELD, type Matched, matchLots } from "./lots";
+import { type FolioHistory, gainOfHeld, hasOpeningBalance, matchFolio } from "./gains";
+import { LEAST_HELD, type Matched } from "./lots";
 import { priceOf } from "./movements";
 import { evaluate, withAverageNavs } from "./performance";
 import { calculateXirr } from "./yearly-return";
@@ -44,7 +44,7 @@ export function summarizeFolio(
     },
     transactions: hasOpeningBalance(details)
       ? []
-      : matchLots(rows).map((matched) => fifoRowOf(matched, details.currentNav)),
+      : matchFolio(history).map((matched) => fifoRowOf(matched, details.currentNav)),
     actualTransactions: [...rows],
     profile: { profileId: folio.profile_id, profileName: folio.profile_name },
   };

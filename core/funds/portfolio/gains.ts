@@ -7,7 +7,7 @@ import type {
   UnrealizedGains,
 } from "../../../common/records/funds";
 import type { DayChange } from "../../../common/records/household";
-import { LEAST_HELD, type Matched, matchLots } from "./lots";
+import { LEAST_HELD, type Matched, matchLots, withPricesFound } from "./lots";
 import { type Movement, priceOf } from "./movements";
 import { folioWorth, heldUnits } from "./worth";
 
@@ -51,7 +51,12 @@ export function hasOpeningBalance({ openingUnits }: FolioXirrDetails): boolean {
 export function calculateFolioGainLoss({ details, rows }: FolioHistory): FolioGains {
   return hasOpeningBalance(details)
     ? calculateFromFolioTable(details)
-    : calculateFromMatched(details, matchLots(rows));
+    : calculateFromMatched(details, matchFolio({ details, rows }));
+}
+
+/** For a folio that its statements show from its first purchase on. */
+export function matchFolio<Row extends Movement>({ details, rows }: FolioHistory<Row>) {
+  return matchLots(withPricesFound(rows, details.totalCostValue));
 }
 
 function calculateFromMatched(details: FolioXirrDetails, matched: readonly Matched[]): FolioGains {

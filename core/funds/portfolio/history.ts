@@ -14,7 +14,7 @@ import type { InvestmentHistory } from "../../../common/records/funds";
 import { withOpeningPurchase } from "./cash-flows";
 import { eachFolio } from "./each-folio";
 import { type FolioHistory, hasOpeningBalance } from "./gains";
-import { costHeldOn } from "./lots";
+import { costHeldOn, withPricesFound } from "./lots";
 import { directionOf, withoutReversals } from "./movements";
 import { latestNavDate } from "./performance";
 import { combineWorth, folioWorth } from "./worth";
@@ -117,7 +117,7 @@ function netInvestmentTimeline(
   const days = [...years.map(financialYearEndDate), END_OF_TIME];
   const { results } = eachFolio(histories, ({ details, rows }) => ({
     ...folioWorth(details),
-    costs: costHeldOn(rows, days),
+    costs: costHeldOn(withPricesFound(rows, details.totalCostValue), days),
   }));
   const held = days.map((_, day) => results.reduce((sum, { costs }) => add(sum, costs[day]!), 0));
 

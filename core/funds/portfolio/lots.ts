@@ -1,8 +1,15 @@
 /** Matches the units that leave a folio with the purchases that they came from: first in, first out. */
 import { DecimalMath } from "../../../common/money";
-import { kindOf, type Movement, type MovementKind, priceOf, withoutReversals } from "./movements";
+import {
+  isPriceElsewhere,
+  kindOf,
+  type Movement,
+  type MovementKind,
+  priceOf,
+  withoutReversals,
+} from "./movements";
 
-const { add, subtract, multiply } = DecimalMath;
+const { add, divide, subtract, multiply } = DecimalMath;
 
 /** A transaction with what matching has found out about it. */
 export interface Matched<Row extends Movement = Movement> {
@@ -49,6 +56,29 @@ export function matchLots<Row extends Movement>(rows: readonly Row[]): Matched<R
     }
   }
   return matched;
+}
+
+/**
+ * Gives units that came without a price the one that the statement leaves for them: `totalCost` is what
+ * all units still held had cost. Where none of them is held any more, there is none to be found.
+ */
+export function withPricesFound<Row extends Movement>(
+  rows: readonly Row[],
+  totalCost: number,
+): readonly Row[] {
+  if (!rows.some(isPriceElsewhere)) return rows;
+  let units = 0;
+  let cost = totalCost;
+  for (const { row, kind, left } of matchLots(rows)) {
+    if (kind !== "purchase" || left === 0) continue;
+    if (isPriceElsewhere(row)) units = add(units, left);
+    else cost = subtract(cost, multiply(left, priceOf(row)));
+  }
+  if (units < LEAST_HELD || cost <= 0) return rows;
+  const nav = divide(cost, units);
+  return rows.map((row) =>
+    isPriceElsewhere(row) ? { ...row, nav, amount: multiply(nav, row.units ?? 0) } : row,
+  );
 }
 
 /**

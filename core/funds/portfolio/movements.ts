@@ -22,6 +22,11 @@ export function kindOf({ type, units, nav }: Movement): MovementKind {
   return type === "ADDITIONAL_ALLOTMENT" && !nav ? "moved" : "redemption";
 }
 
+/** Inherited units, and those from another folio, come without a price. Allotted ones are free. */
+export function isPriceElsewhere({ units, nav, description }: Movement): boolean {
+  return nav === 0 && units !== null && units > 0 && !/allotment|bonus/i.test(description ?? "");
+}
+
 /** Nothing for dividends and charges, for what was taken back, and for units that came by themselves. */
 export function directionOf(row: Movement): "invested" | "redeemed" | undefined {
   const { type, units } = row;

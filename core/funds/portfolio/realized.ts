@@ -14,8 +14,7 @@ import type {
   RealizedTransaction,
   RealizedYear,
 } from "../../../common/records/funds";
-import { type FolioHistory, hasOpeningBalance, INCOMPLETE_HISTORY } from "./gains";
-import { matchLots } from "./lots";
+import { type FolioHistory, hasOpeningBalance, INCOMPLETE_HISTORY, matchFolio } from "./gains";
 import { isPriceMissing, kindOf, withoutReversals } from "./movements";
 
 const { add, subtract } = DecimalMath;
@@ -96,7 +95,7 @@ function realizedIn({ details, rows }: FolioHistory<ListedRow>): RealizedTransac
   const fromFolioWithOpeningBalance = hasOpeningBalance(details) || rows.some(isPriceMissing);
   const events = fromFolioWithOpeningBalance
     ? withoutReversals(rows).map((row) => ({ row, kind: kindOf(row), gain: null, cost: 0 }))
-    : matchLots(rows).map((one) => ({ ...one, gain: subtract(one.value, one.cost) }));
+    : matchFolio({ details, rows }).map((one) => ({ ...one, gain: subtract(one.value, one.cost) }));
   return events
     .filter(({ kind }) => kind === "redemption" || kind === "payout")
     .map(({ row, kind, gain, cost }) => ({
