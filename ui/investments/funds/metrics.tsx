@@ -6,7 +6,6 @@ import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
 import { Children, type ReactNode } from "react";
 import type { MutualFundPortfolioSummary, UnrealizedGains } from "../../../common/records/funds";
-import { isFiniteNumber } from "../../../common/text";
 import { DayChangeLine } from "../../shell/charts/day-change";
 import { formatCurrencyLong, formatCurrencyShort } from "../../shell/formats/money";
 import { MinimalistIcon } from "../../shell/icons";
@@ -18,6 +17,7 @@ import {
   formatPercent,
   getLabelText,
   getTooltipText,
+  knownXirr,
   type PERFORMANCE_LABELS,
 } from "../performance-texts";
 
@@ -44,7 +44,8 @@ interface HoldingsMetricsProps {
 
 export function HoldingsMetrics(props: HoldingsMetricsProps) {
   const { figures, size, inFull, isZeroXirrNeutral, labels, onViewRealized } = props;
-  const { unrealized = {}, dayChange, xirr, xirrMeta } = figures;
+  const { unrealized = {}, dayChange, xirrMeta } = figures;
+  const xirr = knownXirr(figures);
   const {
     currentMarketValue = 0,
     totalInvestedValue = 0,
@@ -71,11 +72,9 @@ export function HoldingsMetrics(props: HoldingsMetricsProps) {
       <PercentMetric {...texts("absoluteReturn")} percent={totalGainLossPercentage} />
       <Metric
         {...texts("returnXirr")}
-        value={isFiniteNumber(xirr) ? formatPercent(xirr) : "N/A"}
+        value={xirr === null ? "N/A" : formatPercent(xirr)}
         tooltip={buildXirrTooltip(xirr, xirrMeta)}
-        color={
-          isFiniteNumber(xirr) && !(xirr === 0 && isZeroXirrNeutral) ? gainColor(xirr) : undefined
-        }
+        color={xirr === null || (xirr === 0 && isZeroXirrNeutral) ? undefined : gainColor(xirr)}
         isPartial={xirrMeta?.hasAnyFolioWithOpeningBalance}
         action={onViewRealized && <RealizedButton onClick={onViewRealized} />}
       />

@@ -1,9 +1,10 @@
 /** The order in which groups of holdings are drawn and listed. */
 import type { DetailedViewGroup } from "../../../common/records/funds";
 import { byExactLetters } from "../../../common/text";
+import { knownXirr } from "../performance-texts";
 import type { SortBy } from "./controls";
 
-type Group = Pick<DetailedViewGroup, "unrealized" | "xirr"> & {
+type Group = Pick<DetailedViewGroup, "unrealized" | "xirr" | "xirrMeta"> & {
   accountName?: string;
   schemeName?: string;
   category?: string;
@@ -14,7 +15,7 @@ const FIGURES = {
   marketValue_desc: ({ unrealized }: Group) => unrealized?.currentMarketValue ?? 0,
   absoluteReturn_desc: ({ unrealized }: Group) => unrealized?.totalGainLossPercentage ?? 0,
   // No yearly return is less than any loss.
-  xirr_desc: ({ xirr }: Group) => xirr ?? Number.NEGATIVE_INFINITY,
+  xirr_desc: (group: Group) => knownXirr(group) ?? Number.NEGATIVE_INFINITY,
 };
 
 /** Equal ones stay as the core sent them. */

@@ -3,27 +3,37 @@ import { ThemeProvider } from "@mui/material/styles";
 import type { ReactElement } from "react";
 import { renderToStaticMarkup } from "react-dom/server";
 import { expect, test } from "vitest";
+import type { AccountGroup, XirrMeta } from "../../../common/records/funds";
 import { PrivacyProvider } from "../../shell/privacy/privacy-provider";
 import { createAppTheme } from "../../shell/theme/theme";
 import { AllocationPanel } from "./allocation/allocation-panel";
+import { allocationRows } from "./allocation/allocation-rows";
 import { HoldingsMetrics } from "./metrics";
 
 const theme = createAppTheme("light");
 const { success, text } = theme.palette;
 
-const metrics = (xirr: number | null, isZeroXirrNeutral = false) => (
+/** Of units from before the first statement, without a purchase since. */
+const INVENTED = {
+  cashFlowStartDate: "2024-02-29",
+  cashFlowEndDate: "2024-03-01",
+  hasAnyFolioWithOpeningBalance: true,
+};
+
+const metrics = (xirr: number | null, isZeroXirrNeutral = false, xirrMeta?: XirrMeta) => (
   <HoldingsMetrics
-    figures={{ xirr, xirrMeta: null, dayChange: null }}
+    figures={{ xirr, xirrMeta, dayChange: null }}
     size="small"
     isZeroXirrNeutral={isZeroXirrNeutral}
   />
 );
 
-const panel = (xirr: number | null) => {
-  const names = { identifier: "1", name: "Asha Rao", amount: "₹1", dayChange: null };
-  const amounts = { value: 1, percentage: 100, percentChange: 5, investedValue: 1 };
-  const row = { ...names, ...amounts, absoluteReturn: 0, isXirrPartial: false, xirr };
-  return <AllocationPanel row={row} title="Asha Rao" color="#2563EB" />;
+const panel = (xirr: number | null, xirrMeta?: XirrMeta) => {
+  const unrealized = { currentMarketValue: 1, totalInvestedValue: 1, totalGainLoss: 0 };
+  const group = { unrealized: { ...unrealized, totalGainLossPercentage: 5 }, xirr, xirrMeta };
+  const names = { identifier: "1", name: "Asha Rao" };
+  const [row] = allocationRows([group as AccountGroup], () => names, false);
+  return <AllocationPanel row={row!} title="Asha Rao" color="#2563EB" />;
 };
 
 /** The text after the label "XIRR", and its colour. */
@@ -52,6 +62,8 @@ test.each([
   ["beside a chart", panel(0), "0.00%", text.secondary],
   ["missing, among the figures", metrics(null), "N/A", text.primary],
   ["missing, beside a chart", panel(null), "N/A", text.secondary],
+  ["invented, among the figures", metrics(0, false, INVENTED), "N/A", text.primary],
+  ["invented, beside a chart", panel(0, INVENTED), "N/A", text.secondary],
 ])("%s", (_place, element, value, color) => {
   expect(yearlyReturnIn(element)).toEqual([value, color]);
 });

@@ -1,6 +1,5 @@
 /** What a chart tells about one group of holdings. */
 import { useTheme } from "@mui/material/styles";
-import { isFiniteNumber } from "../../../../common/text";
 import { DayChangeTooltipRow } from "../../../shell/charts/day-change";
 import { Panel, PanelRow } from "../../../shell/charts/panel";
 import { readableShade } from "../../../shell/charts/texts";
@@ -38,9 +37,9 @@ export function AllocationPanel({ row, title, color }: AllocationPanelProps) {
       </PanelRow>
       <PanelRow
         label={`${getLabelText("currentHoldings", "returnXirr")}:`}
-        color={isFiniteNumber(xirr) ? getReturnColor(xirr) : "text.secondary"}
+        color={xirr === null ? "text.secondary" : getReturnColor(xirr)}
       >
-        {isFiniteNumber(xirr) ? formatPercent(xirr) : "N/A"}
+        {xirr === null ? "N/A" : formatPercent(xirr)}
         {row.isXirrPartial && <MinimalistIcon name="alert-triangle" size="xs" />}
       </PanelRow>
       <DayChangeTooltipRow dayChange={row.dayChange} />

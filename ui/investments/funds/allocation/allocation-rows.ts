@@ -4,6 +4,7 @@ import type { DayChange } from "../../../../common/records/household";
 import { formatIndianNumberShort } from "../../../shell/formats/money";
 import { maskCurrencyForDisplay } from "../../../shell/privacy/masking";
 import { UNKNOWN_SCHEME } from "../../fund-texts";
+import { knownXirr } from "../../performance-texts";
 
 export interface AllocationRow {
   identifier: string;
@@ -15,7 +16,7 @@ export interface AllocationRow {
   percentChange: number;
   investedValue: number;
   absoluteReturn: number;
-  xirr: number | null | undefined;
+  xirr: number | null;
   isXirrPartial: boolean;
   dayChange: DayChange | null;
 }
@@ -27,7 +28,7 @@ export function allocationRows<Group extends DetailedViewGroup>(
   isDataHidden: boolean,
 ): AllocationRow[] {
   const rows = groups.map((group) => {
-    const { unrealized, xirr, xirrMeta, dayChange, marketValuePercentage } = group;
+    const { unrealized, xirrMeta, dayChange, marketValuePercentage } = group;
     const value = unrealized?.currentMarketValue ?? 0;
     return {
       ...identify(group),
@@ -37,7 +38,7 @@ export function allocationRows<Group extends DetailedViewGroup>(
       percentChange: unrealized?.totalGainLossPercentage ?? 0,
       investedValue: unrealized?.totalInvestedValue ?? 0,
       absoluteReturn: unrealized?.totalGainLoss ?? 0,
-      xirr,
+      xirr: knownXirr(group),
       isXirrPartial: xirrMeta?.hasAnyFolioWithOpeningBalance ?? false,
       dayChange: dayChange ?? null,
     };

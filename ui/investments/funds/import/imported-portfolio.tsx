@@ -10,6 +10,7 @@ import { MinimalistIcon } from "../../../shell/icons";
 import { useLatestAnswer } from "../../../shell/latest-answer";
 import { getContentCardSxNoHover } from "../../../shell/page/content-card";
 import { SensitiveCurrency } from "../../../shell/privacy/sensitive-data";
+import { knownXirr } from "../../performance-texts";
 import { mutualFundsService } from "../funds-service";
 import { PortfolioSummaryCard } from "../portfolio-summary-card";
 
@@ -88,7 +89,7 @@ export function ImportedPortfolio({ summary, accounts }: Portfolio) {
 
 function AccountRow({ account, summary }: Portfolio["accounts"][number]) {
   const { name, metadata, folioIds } = account;
-  const xirr = summary?.xirr ?? null;
+  const xirr = knownXirr(summary ?? {});
   return (
     <Box sx={[getContentCardSxNoHover, row]}>
       <Box sx={{ flex: 1, minWidth: 0 }}>
