@@ -92,6 +92,12 @@ export interface FolioXirrDetails {
   prevNav: number | null;
 }
 
+/** One that is left out of the figures. */
+export interface FailedFolio {
+  folioId: number;
+  error: string;
+}
+
 export interface MutualFundPortfolioSummary extends Performance {
   folioCount: number;
   amcCount: number;
@@ -99,7 +105,7 @@ export interface MutualFundPortfolioSummary extends Performance {
   earliestStatementDate: string | null;
   latestStatementDate: string | null;
   foliosWithOpeningBalances: FolioXirrDetails[];
-  failedFolios?: { folioId: number; error: string }[];
+  failedFolios?: FailedFolio[];
   hasErrors?: boolean;
 }
 
@@ -483,6 +489,7 @@ export interface InvestmentHistory {
       unrealizedGainPercent: number;
       isGain: boolean;
     };
+    failedFolios: FailedFolio[];
   } | null;
 }
 

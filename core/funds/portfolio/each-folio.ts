@@ -1,3 +1,4 @@
+import type { FailedFolio } from "../../../common/records/funds";
 import { logger } from "../../app/log";
 import { messageOf } from "../../app/message-of";
 import type { FolioHistory } from "./gains";
@@ -8,7 +9,7 @@ export function eachFolio<Folio extends Pick<FolioHistory, "details">, Result>(
   work: (folio: Folio) => Result,
 ) {
   const results: Result[] = [];
-  const failedFolios: { folioId: number; error: string }[] = [];
+  const failedFolios: FailedFolio[] = [];
   for (const folio of folios) {
     const { folioId } = folio.details;
     try {

@@ -115,10 +115,14 @@ function netInvestmentTimeline(
     (year) => financialYearEndDate(year) <= today,
   );
   const days = [...years.map(financialYearEndDate), END_OF_TIME];
-  const { results } = eachFolio(histories, ({ details, rows }) => ({
+  const { results, failedFolios } = eachFolio(histories, ({ details, rows }) => ({
     ...folioWorth(details),
     costs: costHeldOn(withPricesFound(rows, details.totalCostValue), days),
   }));
+  // Whoever is missing in what is held is missing in what went in and out.
+  const failed = new Set(failedFolios.map(({ folioId }) => folioId));
+  const others = folios.filter(({ details }) => !failed.has(details.folioId));
+  const flowsOfOthers = failed.size === 0 ? flows : flowsByMonth(others, today);
   const held = days.map((_, day) => results.reduce((sum, { costs }) => add(sum, costs[day]!), 0));
 
   const netInvestment = held.at(-1)!;
@@ -131,7 +135,7 @@ function netInvestmentTimeline(
       fyStartDate: financialYearStartDate(year),
       fyEndDate: financialYearEndDate(year),
       netInvestment: held[index]!,
-      ...totalOf(flows, generateMonthKeys(year)),
+      ...totalOf(flowsOfOthers, generateMonthKeys(year)),
     })),
     today: {
       netInvestment,
@@ -140,5 +144,6 @@ function netInvestmentTimeline(
       unrealizedGainPercent: netInvestment > 0 ? percentOf(unrealizedGain, netInvestment) : 0,
       isGain: unrealizedGain >= 0,
     },
+    failedFolios,
   };
 }

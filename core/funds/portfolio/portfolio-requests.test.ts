@@ -165,11 +165,11 @@ test("shows the holdings in four ways", async () => {
 
 test("a folio that can't be evaluated is named, and hides no other", async () => {
   const before = await summary(ravi);
-  const worth = async () => {
+  const lifetime = async () => {
     const history = await ask("getInvestmentHistory", { folioIds: left() });
-    return (history as InvestmentHistory).netInvestmentTimeline!.today;
+    return (history as InvestmentHistory).netInvestmentTimeline!;
   };
-  const worthBefore = await worth();
+  const lifetimeBefore = await lifetime();
   const views = () =>
     Promise.all(
       (["AMC", "Category", "Scheme", "Account"] as const).map((each) => view(each, ravi)),
@@ -190,7 +190,13 @@ test("a folio that can't be evaluated is named, and hides no other", async () =>
   expect(failedFolios).toMatchObject([{ folioId: damaged }]);
   expect(hasErrors).toBe(true);
   expect(await views()).toEqual(viewsBefore);
-  expect(await worth()).toEqual(worthBefore);
+  const { fyPoints, ...lifetimeAfter } = await lifetime();
+  expect(lifetimeAfter).toMatchObject({
+    today: lifetimeBefore.today,
+    failedFolios: [{ folioId: damaged }],
+  });
+  expect(fyPoints[0]).toMatchObject({ fyLabel: "FY 22-23", invested: 0, redeemed: 0 });
+  expect(fyPoints.slice(1)).toEqual(lifetimeBefore.fyPoints);
   // What it brought is known, what it had cost isn't.
   expect(await ask("getRealizedPAndL", [damaged])).toMatchObject({
     summary: { totalRedemptionValue: 100, totalGainLoss: null, isNotApplicable: true },

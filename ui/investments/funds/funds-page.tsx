@@ -1,12 +1,10 @@
 /** The household's mutual funds: what they are worth, what has become of them, and how they split. */
-import Alert from "@mui/material/Alert";
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import Skeleton from "@mui/material/Skeleton";
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useNavigate } from "react-router";
 import type { MutualFundPortfolioSummary } from "../../../common/records/funds";
-import { counted } from "../../../common/text";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { InsightHeaderPillButton } from "../../shell/charts/header-pill";
 import { MinimalistIcon } from "../../shell/icons";
@@ -25,6 +23,7 @@ import { useFolioDetail } from "./folio/use-folio-detail";
 import { FIRST_LOOK, HoldingsPanel, type Look } from "./holdings-panel";
 import { ImportStatementModal } from "./import/import-statement-dialog";
 import { MetricGrid } from "./metrics";
+import { MissingFolios } from "./missing-folios";
 import { NavStatus } from "./nav-status";
 import { PortfolioSummaryCard } from "./portfolio-summary-card";
 import { RealizedPAndLModal } from "./realized/realized-modal";
@@ -237,14 +236,4 @@ function Placeholder() {
 function isEmpty({ unrealized, hasErrors }: MutualFundPortfolioSummary): boolean {
   const { currentMarketValue, totalInvestedValue } = unrealized ?? {};
   return !hasErrors && currentMarketValue === 0 && totalInvestedValue === 0;
-}
-
-function MissingFolios({ failedFolios = [] }: Pick<MutualFundPortfolioSummary, "failedFolios">) {
-  if (failedFolios.length === 0) return null;
-  return (
-    <Alert severity="warning">
-      {counted(failedFolios.length, "folio")} couldn't be worked out. The figures below leave{" "}
-      {failedFolios.length === 1 ? "it" : "them"} out.
-    </Alert>
-  );
 }

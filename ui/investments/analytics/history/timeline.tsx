@@ -8,6 +8,7 @@ import { formatCurrencyShort } from "../../../shell/formats/money";
 import { EmptyState } from "../../../shell/page/empty-state";
 import { maskCurrencyForDisplay } from "../../../shell/privacy/masking";
 import { usePrivacy } from "../../../shell/privacy/privacy-provider";
+import { MissingFolios } from "../../funds/missing-folios";
 import { dayIn, periodOf } from "../days";
 import { AmountRow, ClickHint, InvestmentHistoryActivityDisclaimer, Legend } from "./chart-parts";
 import { FlowChart, type FlowColumn } from "./flow-chart";
@@ -57,6 +58,7 @@ export function InvestmentHistoryTimelineChart({ timeline, onFyClick }: Timeline
 
   return (
     <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}>
+      <MissingFolios failedFolios={timeline.failedFolios} />
       <div>
         <Typography variant="h5" component="h3">
           Net investment over time
