@@ -33,7 +33,7 @@ describe("a transaction's kind", () => {
     ["Switch Out - To Alpha Liquid Fund - Daily IDCW Reinvestment", -10, "SWITCH_OUT"],
     ["Switch In - From Alpha Liquid Fund - Daily Dividend", 10, "SWITCH_IN"],
     ["S T P Out - To Alpha Diversified Fund", -10, "SWITCH_OUT"],
-    ["Redemption - Alpha Dividend Yield Fund", -10, "REDEMPTION"],
+    ["SIP Redemption", -10, "REDEMPTION"],
     ["Payment to individual", -10, "REDEMPTION"],
     ["IDCW @ Rs. 0.25", 10, "PURCHASE"],
     ["Purchase - SIP - Payment returned", -10, "PURCHASE"],
