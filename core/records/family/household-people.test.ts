@@ -142,7 +142,8 @@ describe("whom a statement or portal means", () => {
     expect(resolveForDematHolder(" asha RAO ", "ravi@rao.example")?.profileId).toBe(asha);
     expect(resolveForDematHolder("Asha K Rao", "ravi@rao.example")?.profileId).toBe(ravi);
     expect(resolveForDematHolder(null, " ")).toBeUndefined();
-    expect(resolveForEpfHolder(" asha RAO ")?.profileId).toBe(asha);
+    for (const name of [" asha RAO ", "ASHA  RAO", "ASHA\u00a0\n RAO"])
+      expect(resolveForEpfHolder(name)?.profileId).toBe(asha);
     expect(resolveForEpfHolder("Asha K Rao")).toBeUndefined();
   });
 });

@@ -32,8 +32,10 @@ export class ProfileResolver extends BaseRepository {
     return found.length === 1 ? found[0] : undefined;
   }
 
-  resolveFromExactName(name: string | null | undefined): ResolvedProfile | undefined {
-    const profile = name?.trim() ? new ProfileRepository().getProfileByName(name) : undefined;
+  /** Portals write some names with several blanks between the words; members have single ones. */
+  resolveFromExactName(given: string | null | undefined): ResolvedProfile | undefined {
+    const name = given?.replace(/\s+/g, " ").trim();
+    const profile = name ? new ProfileRepository().getProfileByName(name) : undefined;
     return profile && { profileId: profile.id, profileName: profile.name };
   }
 
