@@ -25,6 +25,8 @@ export interface StockRecord {
   instrument_name: string;
   close_price: number;
   prev_close_price?: number;
+  /** The last working day unless given. */
+  price_date?: string;
 }
 
 type SchemeLine = [

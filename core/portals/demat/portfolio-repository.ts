@@ -1,6 +1,7 @@
 /**
- * Reads the demat accounts with their securities. A security counts with the service's latest close
- * price, or with the one that the portal showed while the service has none.
+ * Reads the demat accounts with their securities. A holding counts with the service's latest close
+ * price, or with the one that the portal showed when the service has none, or only an old one: it may
+ * have given the security up, and the number of shares may have changed with the price since.
  */
 import type {
   DematAccountView,
@@ -11,16 +12,27 @@ import type {
 import type { HeldRecord } from "../../records/family/account-buckets";
 import { BaseRepository } from "../../store/base-repository";
 
-const CLOSE_PRICE = "COALESCE(p.close_price, h.isin_close_price)";
-const CLOSE_DATE = "COALESCE(p.price_date, h.isin_close_date)";
+/** Unknown where one of the two dates is missing; the service's price counts then. */
+const IS_GIVEN_UP = `(h.isin_close_price IS NOT NULL
+  AND h.isin_close_date > date(p.price_date, '+7 days'))`;
+const CLOSE_PRICE = `IIF(${IS_GIVEN_UP}, h.isin_close_price, COALESCE(p.close_price, h.isin_close_price))`;
+const CLOSE_DATE = `IIF(${IS_GIVEN_UP}, h.isin_close_date, COALESCE(p.price_date, h.isin_close_date))`;
 const VALUE = `${CLOSE_PRICE} * h.current_balance`;
 
-/** The day's change leaves out what has no previous price at the service. */
+/** Of all prices in the vault, whoever's accounts are asked for. */
+const NEWEST_DATE = `(SELECT MAX(newest) FROM (
+  SELECT MAX(price_date) AS newest FROM equity_prices UNION ALL
+  SELECT MAX(isin_close_date) FROM demat_stock_holdings WHERE isin_close_price IS NOT NULL))`;
+
+/** None for what takes no part in the day's change. What an old price gained was another day's. */
+const PREVIOUS_CLOSE = `IIF(${IS_GIVEN_UP} OR ${NEWEST_DATE} > date(p.price_date, '+7 days'),
+  NULL, p.prev_close_price)`;
+
 const WORTH = `
   SUM(${VALUE}) AS totalValue,
-  SUM((p.close_price - p.prev_close_price) * h.current_balance) AS changed,
-  SUM(p.prev_close_price * h.current_balance) AS previous,
-  TOTAL(p.prev_close_price IS NULL AND ${CLOSE_PRICE} IS NOT NULL AND h.current_balance > 0) AS leftOut`;
+  SUM((p.close_price - ${PREVIOUS_CLOSE}) * h.current_balance) AS changed,
+  SUM(${PREVIOUS_CLOSE} * h.current_balance) AS previous,
+  TOTAL(${PREVIOUS_CLOSE} IS NULL AND ${CLOSE_PRICE} IS NOT NULL AND h.current_balance > 0) AS leftOut`;
 
 const AMONG_IDS = "IN (SELECT value FROM json_each(?))";
 
@@ -58,7 +70,7 @@ export interface HoldingRow {
   free: number | null;
   closePrice: number | null;
   closeDate: string | null;
-  latestClose: number | null;
+  /** Missing when the holding takes no part in the day's change. */
   previousClose: number | null;
   securityClassification: string | null;
   assetClass: string | null;
@@ -121,7 +133,7 @@ export class DematPortfolioRepository extends BaseRepository {
       `SELECT h.isin, p.ticker_symbol AS ticker, p.instrument_name AS instrumentName,
          h.isin_description AS isinDescription, h.current_balance AS balance, h.pledged, h.free,
          ${CLOSE_PRICE} AS closePrice, ${CLOSE_DATE} AS closeDate,
-         p.close_price AS latestClose, p.prev_close_price AS previousClose,
+         ${PREVIOUS_CLOSE} AS previousClose,
          h.security_classification AS securityClassification, h.asset_class AS assetClass,
          a.id AS dpDetailId, a.dp_name AS dpName, a.boid, o.user_display_name AS holderDisplayName
        FROM demat_stock_holdings h

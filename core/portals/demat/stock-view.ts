@@ -52,26 +52,26 @@ function begin({ isin, ticker, instrumentName, ...row }: HoldingRow): Group {
 
 function addRow(group: Group, row: HoldingRow): void {
   const { stock } = group;
-  const { closePrice, latestClose, previousClose, dpDetailId, dpName, boid, holderDisplayName } =
-    row;
+  const { closePrice, previousClose, dpDetailId, dpName, boid, holderDisplayName } = row;
   const balance = row.balance ?? 0;
   stock.totalBalance = add(stock.totalBalance, balance);
   stock.totalPledged = add(stock.totalPledged, row.pledged ?? 0);
   stock.totalFree = add(stock.totalFree, row.free ?? 0);
-  if (stock.closePrice === null && closePrice !== null) {
+  stock.dpBreakdown.push({ dpDetailId, dpName, boid, holderDisplayName, balance });
+  if (closePrice === null) return;
+  if (stock.closePrice === null) {
     stock.closePrice = closePrice;
     stock.closeDate = row.closeDate;
   }
-  if (latestClose !== null && previousClose !== null) {
-    group.changed = add(group.changed, multiply(balance, subtract(latestClose, previousClose)));
+  // Accounts that were read on different days can show different prices.
+  stock.totalValue = add(stock.totalValue ?? 0, multiply(balance, closePrice));
+  if (previousClose !== null) {
+    group.changed = add(group.changed, multiply(balance, subtract(closePrice, previousClose)));
     group.previous = add(group.previous, multiply(balance, previousClose));
-  } else if (closePrice !== null && balance > 0) group.isPartial = true;
-  stock.dpBreakdown.push({ dpDetailId, dpName, boid, holderDisplayName, balance });
+  } else if (balance > 0) group.isPartial = true;
 }
 
 function finish({ stock, changed, previous, isPartial }: Group): StockHoldingView {
-  const { closePrice, totalBalance } = stock;
-  if (closePrice !== null) stock.totalValue = multiply(totalBalance, closePrice);
   stock.dayChange = buildDayChange(changed, previous, isPartial);
   return stock;
 }
