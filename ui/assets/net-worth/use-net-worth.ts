@@ -1,5 +1,5 @@
 /** What the page has read, for whom, and what becomes of it when prices change or something fails. */
-import { useEffect, useEffectEvent, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { NetWorthBucket, NetWorthSnapshot } from "../../../common/records/net-worth";
 import type { PortalDataReadyOutcome } from "../../../common/records/portals";
 import { desktopBridge } from "../../shell/bridge/desktop-shell";
@@ -19,6 +19,9 @@ export function useNetWorth() {
   const [covered, setCovered] = useState<string[]>([]);
   /** Missing until there was an account to select; everybody counts then. */
   const [selection, setSelection] = useState<string[]>();
+  const isChosenByHand = useRef(false);
+  /** Since a capture, which may have brought an account that isn't selected yet. */
+  const asksForEverybody = useRef(false);
   const [isLoading, setLoading] = useState(true);
   const [problem, setProblem] = useState<Problem | null>(null);
   const latest = useLatestAnswer();
@@ -39,7 +42,10 @@ export function useNetWorth() {
           setAccounts(buckets);
           setSnapshot(snapshot);
           setCovered(selection ?? everybody);
-          if (!selection && buckets.length > 0) setSelection(everybody);
+          if (!selection && buckets.length > 0) {
+            setSelection(everybody);
+            asksForEverybody.current = false;
+          }
           setProblem(null);
         } else {
           if (!isSilent) setSnapshot(null);
@@ -56,13 +62,19 @@ export function useNetWorth() {
 
   /** Whoever is still waiting for figures gets these; nobody else notices that they are read. */
   const loadAnew = useEffectEvent(() =>
-    load(selection, { isSilent: snapshot !== null && !isLoading }),
+    load(asksForEverybody.current ? undefined : selection, {
+      isSilent: snapshot !== null && !isLoading,
+    }),
   );
   useEffect(() => {
     loadAnew();
     const updated = ({ success }: { success: boolean }) => success && loadAnew();
     // People go on here while a portal's window still reads.
-    const captured = ({ outcome }: PortalDataReadyOutcome) => outcome === "saved" && loadAnew();
+    const captured = ({ outcome }: PortalDataReadyOutcome) => {
+      if (outcome !== "saved") return;
+      asksForEverybody.current = !isChosenByHand.current;
+      loadAnew();
+    };
     const events = desktopBridge()?.events.background;
     const ends = [
       events?.onNavUpdateComplete(updated),
@@ -88,6 +100,8 @@ export function useNetWorth() {
     selected: present(selection),
     isNobodySelected,
     select(next: string[]) {
+      isChosenByHand.current = true;
+      asksForEverybody.current = false;
       setSelection(next);
       load(next);
     },
