@@ -21,6 +21,7 @@ import {
 import { shownRecords } from "../../shell/people/account-selection";
 import { type RecordLists, useRecordLists } from "../../shell/records/record-lists";
 import type { RecordSource, RecordSources } from "../../shell/records/record-page";
+import { usePortalOutcome } from "./epf/epf-portal";
 import { epfService, npsService, ppfService } from "./retirement-services";
 
 export interface Accounts {
@@ -90,9 +91,10 @@ type Section = RecordLists<Rows, FamilyAccount>;
 const RetirementFilterContext = createContext<Section | null>(null);
 
 function RetirementFilterProvider({ children }: { children: ReactNode }) {
-  return (
-    <RetirementFilterContext value={useRecordLists(sources)}>{children}</RetirementFilterContext>
-  );
+  const section = useRecordLists(sources);
+  // People look at any of the pages while the portal's window still reads.
+  usePortalOutcome(() => section.reload({ selectAll: true }));
+  return <RetirementFilterContext value={section}>{children}</RetirementFilterContext>;
 }
 
 export function FixedIncomeLayout() {

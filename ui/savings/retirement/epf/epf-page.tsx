@@ -7,9 +7,8 @@ import { StoredLogin } from "../../../shell/stored-login";
 import { AccountsPage } from "../accounts-page";
 import { epfService } from "../retirement-services";
 import { holderName, type Scheme, trackIn } from "../scheme";
-import { useRetirementFilter } from "../section";
 import { AddEditEpfAccountModal, type LoginOwner } from "./epf-dialog";
-import { useOpenPortal, usePortalOutcome } from "./epf-portal";
+import { useOpenPortal } from "./epf-portal";
 
 const amount = (rupees: number | null) => (rupees === null ? "—" : formatCurrencyShort(rupees));
 
@@ -38,10 +37,8 @@ const epf: Scheme<"epf"> = {
 };
 
 export function EPFPage() {
-  const { reload } = useRetirementFilter();
   const openPortal = useOpenPortal();
   const [login, setLogin] = useState<LoginOwner | null>(null);
-  usePortalOutcome(() => reload({ selectAll: true }));
   return (
     <>
       <AccountsPage
