@@ -174,6 +174,30 @@ test("the overview never adds up without one of its lists", async () => {
   await page.getByRole("heading", { name: "Vehicles", exact: true }).waitFor();
 });
 
+test("the overview counts nobody's gold who isn't chosen, whatever can't be read", async () => {
+  const gold = { display_name: "Wedding set", asset_type: "gold_jewellery", current_value: 550000 };
+  const owner = [{ profile_id: ravi, role: "owner", display_order: 0 }];
+  await app.call("otherAssets.goldSilver.assets.createAsset", gold, owner);
+  const painting = { display_name: "Painting", current_value: 142000 };
+  await app.call("otherAssets.misc.assets.createAsset", painting, []);
+  const total = () => textOf("Total value");
+
+  const summary = await app.fail("otherAssets.goldSilver.summary.getAccountsSummary");
+  await open("/assets/other/overview", "Other Assets");
+  await button("Retry").waitFor();
+  expect(await total()).toBe("TOTAL VALUE —");
+  await summary.lift();
+  const list = await app.fail("otherAssets.vehicles.assets.listVehicles", { times: 1 });
+  await button("Retry").click();
+  await button("Family Accounts (2/2)").click();
+  await list.met();
+  await page.getByRole("checkbox", { name: "Ravi Rao" }).click();
+  await page.keyboard.press("Escape");
+  await app.fail("otherAssets.goldSilver.summary.getAccountsSummary");
+  await button("Retry").click();
+  await expect.poll(total).toMatch(/₹1.42 L From 1 asset/);
+});
+
 test("a vehicle's name is taken once, and its type can be mended", async () => {
   await addOtherAssets();
   await open("/assets/other/vehicles", "Vehicles");

@@ -214,12 +214,18 @@ test("nobody is asked any more about an account that is gone already", async () 
   await text("No PPF accounts yet").waitFor();
 });
 
-test("a summary that fails hides nothing, and a list that can't be read never makes a wrong total", async () => {
+test("nothing that can't be read hides an account, and none of it makes a wrong total", async () => {
   await addAccounts();
   for (const scheme of ["epf", "ppf", "nps"]) {
-    const summary = await app.fail(`${scheme}.getAccountsSummary`, { times: 1 });
-    await app.open("/assets/fixed-income/overview");
-    await summary.met();
+    const summary = await app.fail(`${scheme}.getAccountsSummary`);
+    await app.open(`/assets/fixed-income/${scheme}`);
+    await button("Retry").waitFor();
+    expect(await total()).toMatch(/₹[358] L/);
+    await tab("Overview");
+    await button("Retry").waitFor();
+    expect(await total()).toBe("—");
+    await summary.lift();
+    await button("Retry").click();
     await expect.poll(total).toBe("₹16 L");
 
     const list = await app.fail(`${scheme}.listAccounts`);
@@ -243,6 +249,25 @@ test("a summary that fails hides nothing, and a list that can't be read never ma
   await text("Something went wrong loading retirement accounts.").waitFor();
   expect(await total()).toBe("₹8 L");
   await family.lift();
+});
+
+test("whoever isn't chosen stays out of the total when a summary fails later", async () => {
+  await addAccounts();
+  await app.open("/assets/fixed-income/overview");
+  await expect.poll(total).toBe("₹16 L");
+  await button("Family Accounts (2/2)").click();
+  await page.getByRole("checkbox", { name: "Asha Rao" }).click();
+  await page.keyboard.press("Escape");
+  await expect.poll(total).toBe("₹11 L");
+  const summary = await app.fail("ppf.getAccountsSummary");
+  await tab("NPS");
+  await tab("Overview");
+  await summary.met();
+  await summary.lift();
+  // Answers arrive in the order in which they were sent.
+  await app.call("nps.listAccounts");
+  expect(await total()).toBe("₹11 L");
+  await button("Family Accounts (1/2)").waitFor();
 });
 
 test("no amount and no whole number of an account is left in privacy mode", async () => {

@@ -1,4 +1,5 @@
 /** Gold and silver, vehicles and other assets as one: where they are read from, and whose they are. */
+import type { AssetBucket, VehicleBucket } from "../../../common/records/assets";
 import type { AccountSummaryBucket } from "../../../common/records/household";
 import {
   type FamilyAccountOption,
@@ -20,7 +21,14 @@ interface Account extends FamilyAccountOption {
 export const allKinds: RecordSources<AllKinds, Account> = {
   title: "Other Assets",
   failure: "Something went wrong loading assets.",
-  accounts,
+  accounts: {
+    summaries: {
+      goldSilver: goldSilverAssetService.getAccountsSummary,
+      vehicles: vehicleAssetService.getAccountsSummary,
+      misc: miscAssetService.getAccountsSummary,
+    },
+    join,
+  },
   lists: {
     goldSilver: { ...goldSilverPage.lists.goldSilver, idsOf: ({ ids }) => ids.goldSilver },
     vehicles: { ...vehiclePage.lists.vehicles, idsOf: ({ ids }) => ids.vehicles },
@@ -28,12 +36,13 @@ export const allKinds: RecordSources<AllKinds, Account> = {
   },
 };
 
-async function accounts(): Promise<Account[]> {
-  const [goldSilver, vehicles, misc] = await Promise.all([
-    goldSilverAssetService.getAccountsSummary(),
-    vehicleAssetService.getAccountsSummary(),
-    miscAssetService.getAccountsSummary(),
-  ]);
+interface Summaries {
+  goldSilver: AssetBucket[];
+  vehicles: VehicleBucket[];
+  misc: AssetBucket[];
+}
+
+function join({ goldSilver, vehicles, misc }: Summaries): Account[] {
   return mergeOtherAssetsBucketsForOverview(goldSilver, vehicles, misc).map((option) => {
     const isSame = ({ identifier }: AccountSummaryBucket) => identifier === option.identifier;
     return {

@@ -60,7 +60,7 @@ export function OtherAssetsOverview() {
   const all = Object.values(worths).flat();
   const isFirstReading = isLoading && Object.keys(lists).length === 0;
   // A sum without one of its lists would be a wrong one.
-  const isKnown = CATEGORIES.every(({ id }) => lists[id] && !unread[id]);
+  const isKnown = CATEGORIES.every(({ id }) => lists[id] && !unread[id] && read.areOwnersKnown(id));
   const isNothingThere = isKnown && Object.values(lists).every((rows) => rows.length === 0);
   const isNothingWorth = isKnown && !selection.isNothingSelected && sumCurrentValue(all) === 0;
   const Dialog = adding && DIALOGS[adding.list];

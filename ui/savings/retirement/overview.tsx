@@ -28,7 +28,7 @@ export function FixedIncomeOverview() {
   useEffect(() => track("retirement_overview_viewed"), []);
 
   const schemes = SCHEMES.map(({ name, value }) => {
-    const entries = shownEntries(section, name);
+    const entries = section.areOwnersKnown(name) ? shownEntries(section, name) : undefined;
     const accounts = entries?.map(({ account }) => account as Accounts[SchemeName]);
     const sum = accounts?.reduce((total, account) => total + value(account as never), 0);
     return { name, accounts: accounts ?? [], sum };
@@ -53,7 +53,7 @@ export function FixedIncomeOverview() {
           <FixedIncomeAddMenu />
         </Box>
         <UnreadNotice
-          problems={[...new Set(Object.values(unread))]}
+          problems={isComplete ? [...new Set(Object.values(unread))] : section.problems}
           isLoading={isLoading}
           onRetry={() => reload()}
         />

@@ -60,17 +60,18 @@ const source = <Name extends SchemeName>(
 const sources: RecordSources<Rows, FamilyAccount> = {
   title: "Retirement",
   failure: "Something went wrong loading retirement accounts.",
-  async accounts() {
-    const [epf, ppf, nps] = await Promise.all([
-      epfService.getAccountsSummary(),
-      ppfService.getAccountsSummary(),
-      npsService.getAccountsSummary(),
-    ]);
-    return mergeRetirementBucketsForOverview(epf, ppf, nps).map((option) => {
-      const idsIn = (buckets: readonly RetirementBucket[]) =>
-        buckets.find(({ identifier }) => identifier === option.identifier)?.accountIds ?? [];
-      return { ...option, option, ids: { epf: idsIn(epf), ppf: idsIn(ppf), nps: idsIn(nps) } };
-    });
+  accounts: {
+    summaries: {
+      epf: epfService.getAccountsSummary,
+      ppf: ppfService.getAccountsSummary,
+      nps: npsService.getAccountsSummary,
+    },
+    join: ({ epf, ppf, nps }: { [Name in SchemeName]: RetirementBucket[] }) =>
+      mergeRetirementBucketsForOverview(epf, ppf, nps).map((option) => {
+        const idsIn = (buckets: readonly RetirementBucket[]) =>
+          buckets.find(({ identifier }) => identifier === option.identifier)?.accountIds ?? [];
+        return { ...option, option, ids: { epf: idsIn(epf), ppf: idsIn(ppf), nps: idsIn(nps) } };
+      }),
   },
   lists: {
     epf: source("epf", () =>

@@ -20,12 +20,16 @@ interface Read<Rows> {
 export interface RecordLists<Rows, Account extends AccountSummaryBucket> extends Read<Rows> {
   isLoading: boolean;
   selection: AccountSelection<Account>;
+  /** Without them, a sum over the chosen accounts would be a wrong one. */
+  areOwnersKnown(list: keyof Rows): boolean;
   /** `selectAll` after a change by the user, which no earlier choice of accounts may hide. */
   reload(options?: { selectAll: boolean }): void;
   reloadProfiles(): Promise<void>;
   /** Takes a deleted record away without waiting for the next reading. */
   forget(item: Pick<Item<Rows>, "list" | "id">): void;
 }
+
+type Summaries<Rows> = { [List in keyof Rows]: AccountSummaryBucket[] };
 
 export class Unread {
   constructor(readonly reason: string) {}
@@ -45,7 +49,9 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
   const [isLoading, setLoading] = useState(true);
   const selection = useAccountSelection<Account>();
   const selectsAll = useRef(false);
+  const summaries = useRef<Partial<Summaries<Rows>>>({});
   const latest = useLatestAnswer();
+  const names = Object.keys(page.lists) as (keyof Rows)[];
 
   const orUnread = <Answer>(request: Promise<Answer>): Promise<Answer | Unread> =>
     request.catch((error) => {
@@ -53,14 +59,31 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
       return new Unread(page.failure);
     });
 
+  /** A summary that failed arrives as an empty one, beside a list that isn't. The last one stays then. */
+  const readAccounts = async (reading: Promise<(unknown[] | Unread)[]>): Promise<Account[]> => {
+    const { accounts } = page;
+    if (typeof accounts === "function") return accounts();
+    const answers = await Promise.all(names.map((name) => accounts.summaries[name]()));
+    const lists = await reading;
+    for (const [at, name] of names.entries()) {
+      const [summary = [], rows] = [answers[at], lists[at]];
+      const isFailed = summary.length === 0 && Array.isArray(rows) && rows.length > 0;
+      if (!isFailed) summaries.current[name] = summary;
+      else if (!summaries.current[name]?.length) throw new Error(`No summary of ${String(name)}`);
+    }
+    return accounts.join(summaries.current as Summaries<Rows>);
+  };
+
   const reload = ({ selectAll } = { selectAll: false }) => {
     setLoading(true);
     selectsAll.current ||= selectAll;
-    const names = Object.keys(page.lists) as (keyof Rows)[];
+    const readingLists = Promise.all(
+      names.map((name) => orUnread(readList<Rows[keyof Rows]>(page.lists[name]))),
+    );
     const reading = Promise.all([
       orUnread(profileService.listProfiles()),
-      orUnread(page.accounts()),
-      Promise.all(names.map((name) => orUnread(readList<Rows[keyof Rows]>(page.lists[name])))),
+      orUnread(readAccounts(readingLists)),
+      readingLists,
       readOthers(),
     ]);
     latest.ask(
@@ -102,6 +125,9 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
     ...read,
     isLoading,
     selection,
+    areOwnersKnown: (name) =>
+      read.lists[name]?.length === 0 ||
+      selection.accounts.some((account) => page.lists[name].idsOf(account).length > 0),
     reload,
     async reloadProfiles() {
       const profiles = await orUnread(profileService.listProfiles());

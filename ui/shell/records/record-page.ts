@@ -74,8 +74,14 @@ export interface RecordSources<Rows extends object, Account extends AccountSumma
   title: string;
   /** Said when a request ends without any answer. */
   failure: string;
-  accounts(): Promise<Account[]>;
+  accounts: (() => Promise<Account[]>) | JoinedSummaries<Rows, Account>;
   lists: { [List in keyof Rows]: RecordSource<Rows, List, Account> };
+}
+
+/** For a page that adds up several products, each with a summary of its own family accounts. */
+export interface JoinedSummaries<Rows extends object, Account> {
+  summaries: { [List in keyof Rows]: () => Promise<AccountSummaryBucket[]> };
+  join(summaries: { [List in keyof Rows]: AccountSummaryBucket[] }): Account[];
 }
 
 export interface ListSource {
