@@ -198,6 +198,11 @@ export function StocksPage() {
             )}
           </strong>{" "}
           and all its stock holdings. This cannot be undone.
+          {leaving.credentialId !== null && (
+            <Box sx={{ mt: 1 }}>
+              Its login under Passwords is deleted too, unless another account uses it.
+            </Box>
+          )}
         </ConfirmDialog>
       )}
     </>

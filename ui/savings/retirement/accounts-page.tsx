@@ -220,6 +220,9 @@ function Listing<Name extends SchemeName>({ scheme, portal, dialog }: AccountsPa
         >
           Are you sure you want to delete {scheme.leaving((leaving.row as Rows[Name]).account)}?
           This cannot be undone.
+          {scheme.aboutLeaving && (
+            <Box sx={{ mt: 1 }}>{scheme.aboutLeaving((leaving.row as Rows[Name]).account)}</Box>
+          )}
         </ConfirmDialog>
       )}
     </Box>

@@ -24,6 +24,8 @@ export interface Scheme<Name extends SchemeName> {
   remove(id: number): Promise<DeleteResult | WriteBlockedReply>;
   /** What a delete takes away, in the question before it. */
   leaving(account: Accounts[Name]): ReactNode;
+  /** Stands below that question: which account it is, and what goes with it. */
+  aboutLeaving?(account: Accounts[Name]): ReactNode;
 }
 
 export type Amounts = [label: string, amount: string][];

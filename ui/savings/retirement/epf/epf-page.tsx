@@ -34,6 +34,12 @@ const epf: Scheme<"epf"> = {
       <InlineSensitiveName value={holderName(account)} />
     </strong>
   ),
+  aboutLeaving: ({ uan, credential_id }) => (
+    <>
+      UAN <InlineSensitiveUAN value={uan} />.
+      {credential_id !== null && " Its login under Passwords, with its notes, is deleted too."}
+    </>
+  ),
 };
 
 export function EPFPage() {
