@@ -16,7 +16,12 @@ import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { getIdentifierColors } from "../../shell/theme/colours";
 import { CHART_HEIGHT } from "../fund-texts";
 import { isPie, type StockCell, stockCells } from "./stock-cells";
-import { formatShares, MAX_VISIBLE_CELLS, OTHERS_IDENTIFIER } from "./stock-values";
+import {
+  formatDisplayValue,
+  formatShares,
+  MAX_VISIBLE_CELLS,
+  OTHERS_IDENTIFIER,
+} from "./stock-values";
 
 interface StockTreemapViewProps {
   data: readonly StockHoldingView[];
@@ -39,9 +44,12 @@ export const StockTreemapView = memo((props: StockTreemapViewProps) => {
     () =>
       stockCells(data).map((cell): DrawnCell => {
         const isRest = cell.identifier === OTHERS_IDENTIFIER;
+        const [holding] = cell.holdings;
+        const amount =
+          isRest || !holding ? formatIndianNumberShort(cell.value) : formatDisplayValue(holding);
         return {
           ...cell,
-          amount: maskCurrencyForDisplay(formatIndianNumberShort(cell.value), isDataHidden),
+          amount: maskCurrencyForDisplay(amount, isDataHidden),
           color: isRest ? greyOf(theme) : getIdentifierColors(cell.identifier, theme).bright,
           isRest,
         };

@@ -1,6 +1,11 @@
 import { expect, test } from "vitest";
 import type { DematBucket } from "../../../common/records/stocks";
-import { resolveDpIdsForBuckets, stockDisplayValue, truncateName } from "./stock-values";
+import {
+  formatDisplayValue,
+  resolveDpIdsForBuckets,
+  stockDisplayValue,
+  truncateName,
+} from "./stock-values";
 
 test("a name of seventeen letters is cut to sixteen", () => {
   expect(truncateName("TATA CONSUMER PRO")).toBe("TATA CONSUMER...");
@@ -8,11 +13,14 @@ test("a name of seventeen letters is cut to sixteen", () => {
   expect([truncateName(null), truncateName("")]).toEqual([null, ""]);
 });
 
-test("shares without a price count by their number", () => {
-  const values = [0, null, 5].map((totalValue) =>
-    stockDisplayValue({ totalValue, totalBalance: 12 }),
-  );
-  expect(values).toEqual([12, 12, 5]);
+test.each([
+  [0, 12, 12, "12 shares"],
+  [null, 1250.5, 1250.5, "1,250.5 shares"],
+  [null, 1, 1, "1 share"],
+  [125_000, 12, 125_000, "1.25 L"],
+])("worth %o, %d shares are drawn as %d, and say %s", (totalValue, totalBalance, size, words) => {
+  const holding = { totalValue, totalBalance };
+  expect([stockDisplayValue(holding), formatDisplayValue(holding)]).toEqual([size, words]);
 });
 
 test("the demat accounts of the chosen family accounts keep their order", () => {

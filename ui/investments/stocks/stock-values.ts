@@ -1,5 +1,6 @@
 /** What the chart of the stocks, their cards and their filter share. */
 import type { DematBucket, StockHoldingView } from "../../../common/records/stocks";
+import { formatIndianNumberShort } from "../../shell/formats/money";
 
 /** With more holdings of some value the allocation is a treemap, and no pie any more. */
 export const PIE_THRESHOLD = 5;
@@ -30,6 +31,15 @@ export function resolveDpIdsForBuckets(
   return buckets
     .filter(({ identifier }) => selected.includes(identifier))
     .flatMap(({ dpIds }) => dpIds);
+}
+
+/** "1.25 L" in rupees, or "50 shares" while no price is known. */
+export function formatDisplayValue(
+  holding: Pick<StockHoldingView, "totalValue" | "totalBalance">,
+): string {
+  const { totalValue, totalBalance } = holding;
+  if (totalValue && totalValue > 0) return formatIndianNumberShort(totalValue);
+  return `${formatShares(totalBalance)} ${totalBalance === 1 ? "share" : "shares"}`;
 }
 
 /** Of units, with the digits in groups as India writes them: "1,25,000.5". */
