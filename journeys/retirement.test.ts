@@ -7,7 +7,7 @@ import type { FamilyProfile } from "../common/records/family";
 import type { EpfAccount, PpfAccount, RetirementEntry } from "../common/records/retirement";
 import { launch, type RunningApp } from "./app";
 import { signIn } from "./portal-sign-in";
-import { onRecordPage } from "./record-pages";
+import { onRecordPage, wordsOf } from "./record-pages";
 import { removeRecords } from "./records";
 
 let app: RunningApp;
@@ -286,12 +286,34 @@ test("no amount and no whole number of an account is left in privacy mode", asyn
       await expect.poll(() => page.getByRole("tooltip").last().innerText()).not.toMatch(/₹\d/);
     }
     if (name === "Overview") continue;
+    await main.getByRole("button", { name: "More actions" }).click();
+    await page.getByRole("menuitem", { name: "Delete" }).click();
+    expect(await dialog().innerText()).not.toMatch(/Rao|100123456789|\b301\b|\b110\b/i);
+    await button("Cancel").click();
     await main.getByRole("button", { name: /^..∗+ao$/ }).click();
     await dialog().getByText("Notes").waitFor();
     expect(await dialog().innerText()).not.toMatch(/₹\d|Rao|100123456789|\b301\b|\b110\b/i);
     await button("Close").click();
   }
   await page.getByRole("button", { name: /show/i }).first().click();
+});
+
+test("the question before a delete says which account it is, and what goes with it", async () => {
+  await addAccounts();
+  await app.open("/assets/fixed-income/epf");
+  const question = async () => {
+    await more("Ravi Rao", "Delete");
+    const words = await wordsOf(dialog());
+    await button("Cancel").click();
+    return words;
+  };
+  const sentence =
+    "Are you sure you want to delete Ravi Rao? This cannot be undone. UAN 100123456789.";
+  expect(await question()).toBe(`Delete EPF account ${sentence} Cancel Delete`);
+  await app.emitCapture("epfo-payload-ready", capture);
+  await text("EPFO Portal").waitFor();
+  const login = "Its login under Passwords, with its notes, is deleted too.";
+  expect(await question()).toBe(`Delete EPF account ${sentence} ${login} Cancel Delete`);
 });
 
 test("the portal is asked again with the saved login, which no log holds, or left without a change", async () => {

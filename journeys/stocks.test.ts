@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { Credential } from "../common/records/credentials";
 import type { FamilyProfile } from "../common/records/family";
 import type { DematBucket } from "../common/records/stocks";
+import { share } from "../standins/data-service/catalogue";
 import { cdslCapture } from "../standins/portals/captures";
 import { launch, type RunningApp } from "./app";
 import { signIn } from "./portal-sign-in";
@@ -264,12 +265,32 @@ test("an account without shares can still be found and deleted, and its login go
     await heading(`Demat Accounts (${left})`).waitFor();
     await cards().first().getByRole("button", { name: "More actions" }).click();
     await page.getByRole("menuitem", { name: "Delete" }).click();
+    await text(
+      "Its login under Passwords is deleted too, unless another account uses it.",
+    ).waitFor();
     await button("Delete").click();
     await text("Demat account deleted").waitFor();
   }
   await heading("No demat accounts yet").waitFor();
   const logins = await app.call<Credential[]>("credentials.list");
   expect(logins.filter(({ username }) => username === "ravi01")).toEqual([]);
+});
+
+test("shares without a price are told by their number, and never pass for rupees", async () => {
+  await openAccounts();
+  const login = { loginId: "ravi01", password: "Neem-7" };
+  const payload = cdslCapture(login, {
+    "1200000000000011": { INE901A01016: 100, INE555E01015: 5e4 },
+  });
+  // The service knows the share, and has no price today.
+  app.world.dataService.addStock(share("INE555E01015", null as never));
+  for (const { holdingDetails } of payload.boids)
+    for (const holding of holdingDetails?.portfoliodetail ?? [])
+      if (holding.isinCode === "INE555E01015") holding.isinClosePrice = null as never;
+  await app.emitCapture("cdsl-payload-ready", payload);
+  await page.getByRole("button", { name: /, 50,000 shares$/ }).focus();
+  await tooltip().getByText("Current value:").waitFor();
+  expect(await tooltip().innerText()).toMatch(/Current value:\s+50,000 shares/);
 });
 
 test("signing out closes the portals' windows, and nothing typed there is left in a file", async () => {
