@@ -19,14 +19,13 @@ const CLOSE_PRICE = `IIF(${IS_GIVEN_UP}, h.isin_close_price, COALESCE(p.close_pr
 const CLOSE_DATE = `IIF(${IS_GIVEN_UP}, h.isin_close_date, COALESCE(p.price_date, h.isin_close_date))`;
 const VALUE = `${CLOSE_PRICE} * h.current_balance`;
 
-/** Of all prices in the vault, whoever's accounts are asked for. */
-const NEWEST_DATE = `(SELECT MAX(newest) FROM (
+/** A week before the newest price in the vault, whoever's accounts are asked for. */
+const WEEK_AGO = `(SELECT date(MAX(newest), '-7 days') FROM (
   SELECT MAX(price_date) AS newest FROM equity_prices UNION ALL
   SELECT MAX(isin_close_date) FROM demat_stock_holdings WHERE isin_close_price IS NOT NULL))`;
 
 /** None for what takes no part in the day's change. What an old price gained was another day's. */
-const PREVIOUS_CLOSE = `IIF(${IS_GIVEN_UP} OR ${NEWEST_DATE} > date(p.price_date, '+7 days'),
-  NULL, p.prev_close_price)`;
+const PREVIOUS_CLOSE = `IIF(${IS_GIVEN_UP} OR p.price_date < ${WEEK_AGO}, NULL, p.prev_close_price)`;
 
 const WORTH = `
   SUM(${VALUE}) AS totalValue,
