@@ -30,28 +30,31 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
   const valueIn = (selector: string) =>
     document.querySelector<HTMLInputElement>(selector)?.value.trim() ?? "";
 
-  // The portals put something else into these fields before the form goes out.
-  const trackedField = ({ target }: Event) =>
-    Object.keys(passwordFields).find(
-      (name) => target instanceof Element && target.matches(passwordFields[name] as string),
-    );
-  listen("focusin", (event) => {
+  // The portals put something else into these fields before the form goes out. Where that stays, only
+  // what somebody types behind it is theirs.
+  const leftInField: Record<string, { value: string; typed: string }> = {};
+  let wasSent = new Set<string>();
+  const trackedField = ({ isTrusted, target }: Event) =>
+    isTrusted && target instanceof HTMLInputElement
+      ? Object.keys(passwordFields).find((name) => target.matches(passwordFields[name] as string))
+      : undefined;
+  listen("beforeinput", (event) => {
     const name = trackedField(event);
-    if (name) typed[name] = "";
+    if (!name || !wasSent.delete(name)) return;
+    const { value } = event.target as HTMLInputElement;
+    leftInField[name] = { value, typed: typed[name] ?? "" };
   });
-  listen("keydown", (event) => {
+  listen("input", (event) => {
     const name = trackedField(event);
     if (!name) return;
-    const { key, ctrlKey, metaKey, altKey } = event;
-    const text = typed[name] ?? "";
-    if (key === "Backspace") typed[name] = text.slice(0, -1);
-    else if (key === "Delete") typed[name] = "";
-    else if (key.length === 1 && !ctrlKey && !metaKey && !altKey) typed[name] = text + key;
-  });
-  listen("paste", (event) => {
-    const name = trackedField(event);
-    const text = event.clipboardData?.getData("text/plain");
-    if (name && text) typed[name] = text;
+    const { value } = event.target as HTMLInputElement;
+    const left = leftInField[name];
+    if (left && value.startsWith(left.value)) {
+      typed[name] = value.slice(left.value.length) || left.typed;
+    } else {
+      typed[name] = value;
+      delete leftInField[name];
+    }
   });
 
   const readLogin = (): PortalCredentials => {
@@ -69,6 +72,7 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
   const sendLogin = () => {
     const login = readLogin();
     if (Object.values(login).some(Boolean)) portal.send("credentials", login);
+    wasSent = new Set(Object.keys(passwordFields));
   };
   listen("click", ({ target }) => {
     if (target instanceof Element && target.closest(triggerSelector)) sendLogin();

@@ -1,0 +1,37 @@
+/** However a password is typed at a portal, what is kept is what its field held. */
+import { expect, test } from "vitest";
+import { openPortal } from "../core/portals/windows/portal-windows";
+import { portalPage, portals, seen } from "./steered-portals";
+
+const KEYS = /^(Control|Shift|Tab|Space|Home|End|Arrow|Backspace)/;
+/** Back in the password's field, the button lies one field ahead. */
+const LOGIN = ["Tab", "Space", "Shift+Tab", "End"];
+
+test.each<[how: string, steps: string[], kept: string, filledIn?: string]>([
+  ["as it is", ["Neem-7"], "Neem-7"],
+  ["anew over all of it", ["Nem-7", "Control+a", "Neem-7"], "Neem-7"],
+  ["anew after its last word was taken off", ["Nem", "Control+Backspace", "Neem-7"], "Neem-7"],
+  ["with a letter put in the middle", ["Nem-7", "Home", "ArrowRight", "e"], "Neem-7"],
+  ["in two goes", ["Neem", "Shift+Tab", "Tab", "End", "-7"], "Neem-7"],
+  ["with its last letter corrected", ["End", "Backspace", "7"], "Neem-7", "Neem-6"],
+  ["not at all", [], "", "Neem-6"],
+  ["with a letter taken back", ["ab", "Backspace", "c"], "ac"],
+  ["on after a login", ["ac", ...LOGIN, "d"], "d"],
+  ["on after a login, and taken back", ["ac", ...LOGIN, "d", "Backspace"], "ac"],
+  ["with a letter corrected after a login", ["ab", ...LOGIN, "Backspace", "c"], "ac"],
+  ["anew after a login, beginning the same", ["Neem", ...LOGIN, "Control+a", "Neem-7"], "Neem-7"],
+])("a password typed %s", async (_how, steps, kept, filledIn = "") => {
+  // The page stays for as long as its login isn't answered.
+  const release = portals.hold("LogonAction");
+  await openPortal("nsdl", { values: { username: "sita01", password: filledIn } });
+  const page = await portalPage("nsdl");
+  await expect.poll(() => page.locator('[name="uid"]').inputValue()).toBe("sita01");
+  await page.locator("#pass").focus();
+  const { keyboard } = page;
+  for (const step of steps) await (KEYS.test(step) ? keyboard.press(step) : keyboard.type(step));
+  for (const key of ["Tab", "Space"]) await keyboard.press(key);
+  release();
+  await page.locator("#otp").press("Enter");
+  const credentials = { loginId: "sita01", password: kept };
+  await expect.poll(() => seen).toMatchObject([["nsdl-payload-ready", { credentials }]]);
+});
