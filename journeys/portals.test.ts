@@ -55,6 +55,32 @@ test("a statement is asked for with the newest address and password, and the win
   await closeByHand(await portalPage("cams"), "cams-statement-canceled");
 });
 
+test("a confirmation that comes too late isn't taken for that of the next request", async () => {
+  await openPortal("cams", null);
+  const page = await portalPage("cams");
+  const ask = async (password: string) => {
+    await page.locator('[formcontrolname="password"]').fill(password);
+    await page.locator("button").click();
+  };
+  await page.locator('[formcontrolname="email_id"]').fill("asha@example.in");
+  const release = portals.hold("confirmation");
+  await ask("first");
+  await expect.poll(() => portals.requests().at(-1)).toContain("confirmation");
+  await clock.advance(31_000);
+  // By then nobody waits for it any more.
+  await clock.sleep(1000);
+  release();
+  await page.getByText("Your reference number is").waitFor();
+  portals.cams.confirms = false;
+  await ask("second");
+  await clock.sleep(2000);
+  portals.cams.confirms = true;
+  await ask("third");
+  const submission = { email: "asha@example.in", password: "third" };
+  await expect.poll(() => seen).toEqual([["cams-statement-submitted", submission]]);
+  await expect.poll(() => page.isClosed()).toBe(true);
+});
+
 test("a stored PAN is filled in, and Enter is enough to sign in with it", async () => {
   const [, vikram] = CDSL_INVESTORS;
   const pan = "BCDPR2345G";

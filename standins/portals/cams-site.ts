@@ -25,9 +25,10 @@ export class CamsSite implements Site {
   readonly loginPath = PATH;
   /** Whether a click on "Submit" is answered with a reference number. */
   confirms = true;
+  private reference = 4710;
 
   answer({ path }: Visit): SiteAnswer {
-    if (path === "/confirmation") return { json: this.confirms };
+    if (path === "/confirmation") return { json: this.confirms && ++this.reference };
     if (path !== PATH.toLowerCase()) return null;
     return page(
       "Consolidated Account Statement",
@@ -39,8 +40,8 @@ export class CamsSite implements Site {
         setTimeout(() => { form.innerHTML = ${JSON.stringify(FORM)} }, 200);
         form.addEventListener("submit", async (event) => {
           event.preventDefault();
-          if (!(await (await fetch("/confirmation")).json())) return;
-          answer.textContent = "Success! Your reference number is 4711.";
+          const reference = await (await fetch("/confirmation")).json();
+          if (reference) answer.textContent = "Success! Your reference number is " + reference + ".";
         });
       </script>`,
     );

@@ -58,8 +58,13 @@ class StatementRequest implements PortalCapture {
   }
 }
 
+/** The confirmation of an earlier request may still stand there. It counts once its text has changed. */
 function isConfirmed(): boolean {
+  const page = window as { textAtLogin?: string };
+  const confirmationIn = (text = "") =>
+    text.includes("Success") && /Your reference number is[\s:]*.*/.exec(text)?.[0];
   // biome-ignore lint/performance/useDomNodeTextContent: what can't be seen doesn't count
-  const text = document.body.innerText;
-  return text.includes("Success") && text.includes("Your reference number is");
+  const shown = confirmationIn(document.body.innerText);
+  if (!shown) page.textAtLogin = "";
+  return Boolean(shown) && shown !== confirmationIn(page.textAtLogin);
 }

@@ -73,6 +73,9 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
     const login = readLogin();
     if (Object.values(login).some(Boolean)) portal.send("credentials", login);
     wasSent = new Set(Object.keys(passwordFields));
+    // What stands there already is no answer to this login. The page itself can't see this note.
+    // biome-ignore lint/performance/useDomNodeTextContent: what can't be seen doesn't count
+    Object.assign(window, { textAtLogin: document.body.innerText });
   };
   listen("click", ({ target }) => {
     if (target instanceof Element && target.closest(triggerSelector)) sendLogin();
