@@ -3,7 +3,7 @@ import Typography from "@mui/material/Typography";
 import { useRef, useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import { normalizeNoteBodyForEditor, noteBodyForStorage } from "../../../common/note-bodies";
-import type { Credential } from "../../../common/records/credentials";
+import type { Credential, CredentialFields } from "../../../common/records/credentials";
 import { track } from "../../shell/analytics";
 import { credentialService } from "../../shell/bridge/credential-service";
 import { FormTextField, fieldLook } from "../../shell/fields/form-field";
@@ -18,14 +18,19 @@ import { WorkDialog } from "../../shell/work-dialog";
 const CREDENTIAL_TITLE_PLACEHOLDER = "e.g. HDFC Bank login, laptop password, credit card PIN";
 const CREDENTIAL_NOTES_PLACEHOLDER = "Anything important to remember goes here.";
 
+const UPDATED_MEANWHILE =
+  "This login has been updated in the meantime. Please close this form and open it again.";
+
 interface AddCredentialModalProps {
   credential?: Credential;
-  /** Comes before `onClose`. */
+  /** Comes before `onClose`; also with what a portal has saved while the dialog was open. */
   onSaved(credential: Credential): void;
   onClose(): void;
 }
 
-export function AddCredentialModal({ credential, onSaved, onClose }: AddCredentialModalProps) {
+export function AddCredentialModal({ onSaved, onClose, ...given }: AddCredentialModalProps) {
+  // As it was when the dialog opened.
+  const [credential] = useState(given.credential);
   const [fields, setFields] = useState({
     title: credential?.title ?? "",
     username: credential?.username ?? "",
@@ -51,6 +56,16 @@ export function AddCredentialModal({ credential, onSaved, onClose }: AddCredenti
     setProblem(reason || `Failed to ${credential ? "save" : "add"} credential. Try again.`);
   };
 
+  /** A portal may have brought a new password while this form was open. Then that one stays. */
+  const update = async (opened: Credential, record: CredentialFields) => {
+    const stored = await credentialService.getById(opened.id);
+    const columns = Object.keys(record) as (keyof CredentialFields)[];
+    if (!stored || columns.every((column) => stored[column] === opened[column]))
+      return credentialService.update(opened.id, record);
+    onSaved(stored);
+    return { success: false, error: UPDATED_MEANWHILE } as const;
+  };
+
   const save = () => {
     const title = fields.title.trim();
     if (!title) return setProblem("Please enter a title.");
@@ -66,7 +81,7 @@ export function AddCredentialModal({ credential, onSaved, onClose }: AddCredenti
     };
     latest.ask(
       credential
-        ? credentialService.update(credential.id, record)
+        ? update(credential, record)
         : credentialService.create({ ...record, source: "manual" }),
       (answer) => {
         setSaving(false);
