@@ -6,6 +6,7 @@
 import type { Credential } from "../../../common/records/credentials";
 import { logger } from "../../app/log";
 import { Refusal } from "../../app/refusal";
+import { isPanLikeLogin } from "../../notices/captured-values";
 import { isoNow } from "../../platform/now";
 import { portalAddress } from "../../platform/settings";
 import {
@@ -102,8 +103,11 @@ function save(depository: Depository, capture: DematCapture, tradable: ReadonlyS
   holders.deleteWithoutAccounts();
 }
 
-/** Without a password the stored one stays. */
-function saveLogin({ id, name }: Depository, capture: DematCapture): number {
+/**
+ * Without a password the stored one stays. A PAN alone signs in without any, so it must not take the place
+ * of the user name that the stored one belongs to.
+ */
+function saveLogin({ id, name, takesPan }: Depository, capture: DematCapture): number {
   const { loginId: username, password } = capture;
   const place = { source: SOURCE, url: portalAddress(id) };
   const login = {
@@ -113,7 +117,10 @@ function saveLogin({ id, name }: Depository, capture: DematCapture): number {
     ...(password && { password }),
   };
   const known = getCredentialByUsername({ ...place, username }) ?? findEarlierLogin(capture);
-  return (known ? updateCredential(known.id, login) : createCredential(login)).id;
+  if (!known) return createCredential(login).id;
+  const isPanAlone = takesPan && !password && isPanLikeLogin(username);
+  const keepsUsername = isPanAlone && known.password && !isPanLikeLogin(known.username ?? "");
+  return updateCredential(known.id, keepsUsername ? { ...login, username: undefined } : login).id;
 }
 
 /**

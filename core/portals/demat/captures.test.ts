@@ -162,6 +162,16 @@ describe("a login", () => {
     expect(rows(LOGINS)).toEqual(expected);
   });
 
+  test.each([
+    ["keeps its user name", "p1", [["ravi01", "p1"]]],
+    ["and without a password is renamed", "", [["ABCDE1234F", null]]],
+  ])("followed by one with a PAN alone %s", async (_, text, expected) => {
+    await cdsl("ravi01", both, password(text));
+    for (let time = 0; time < 2; time++) await cdsl("ABCDE1234F", both);
+    expect(rows(LOGINS)).toEqual(expected);
+    expect(rows(HOLDERS)).toEqual([[1, 1]]);
+  });
+
   test("stays the same when the user has changed its address and it gets a new password", async () => {
     await cdsl("ravi01", both, password("p1"));
     await cdsl("sita01", { [B]: { [ONE]: 20 } }, password("p2"));
