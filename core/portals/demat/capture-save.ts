@@ -165,12 +165,14 @@ function saveHoldings(
   tradable: ReadonlySet<string>,
   synced: Pick<Synced, "last_synced_at" | "last_sync_type">,
 ): void {
+  const isStored = (isin: string) => Boolean(holdings.getByDpDetailIdAndIsin(dpId, isin));
   // What is stored takes the new figures whether it has a price today or not: some may be sold.
-  const kept = listed.filter(
-    ({ isin }) => tradable.has(isin) || holdings.getByDpDetailIdAndIsin(dpId, isin),
-  );
-  for (const holding of kept)
+  const kept = listed.filter(({ isin }) => tradable.has(isin) || isStored(isin));
+  for (const holding of kept) {
+    // Its other figures belong to units that nobody could read.
+    if (holding.current_balance === null && isStored(holding.isin)) continue;
     holdings.createOrUpdateHolding({ demat_dp_detail_id: dpId, ...holding, ...synced });
+  }
   const isins = listed.map(({ isin }) => isin);
   const deleted = holdings.deleteByDpDetailIdExceptIsins(dpId, isins);
   if (deleted > 0)

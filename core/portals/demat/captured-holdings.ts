@@ -14,7 +14,7 @@ export type HoldingFigures = Omit<
 
 /**
  * Null when the list can't be read: then nothing is known about what is still held. That is also so
- * when it has entries and none with an ISIN.
+ * when it has entries and none with an ISIN and its units.
  */
 export function readHoldings(depository: Depository, details: unknown): HoldingFigures[] | null {
   const { portfoliodetail: listed } = (details ?? {}) as { portfoliodetail?: unknown };
@@ -22,7 +22,8 @@ export function readHoldings(depository: Depository, details: unknown): HoldingF
   const holdings = listed.flatMap((entry: CapturedHolding | null) =>
     isNonEmptyString(entry?.isinCode) ? readHolding(depository, entry.isinCode.trim(), entry) : [],
   );
-  return listed.length > 0 && holdings.length === 0 ? null : holdings;
+  const hasUnits = holdings.some(({ current_balance }) => current_balance !== null);
+  return listed.length > 0 && !hasUnits ? null : holdings;
 }
 
 function readHolding(
@@ -51,6 +52,8 @@ function readHolding(
   };
 }
 
+/** Also of a text, which may have commas between its digits. */
 function numberOrNull(value: unknown): number | null {
-  return isFiniteNumber(value) ? value : null;
+  const number = toNumberOrNull(typeof value === "string" ? value.replaceAll(",", "") : value);
+  return isFiniteNumber(number) ? number : null;
 }

@@ -256,6 +256,30 @@ describe("a later capture", () => {
     expect(rows("SELECT last_synced_at = 'before' FROM demat_dp_details")).toEqual([[1], [0]]);
   });
 
+  test("reads units that come as texts, and keeps what is stored where it can't", async () => {
+    await cdsl("ravi01", both);
+    const units = (first: unknown, second: unknown) => {
+      const payload = cdslPayload("ravi01", { [A]: { [ONE]: 0, [FUND]: 0 } });
+      const [one, fund] = payload.boids[0]!.holdingDetails!.portfoliodetail!;
+      Object.assign(one!, { currentBalance: first });
+      Object.assign(fund!, { currentBalance: second, isinClosePrice: 50 });
+      return payload;
+    };
+    expect(await capture("cdsl", units(" 1,200.5 ", "n/a"))).toMatchObject({ outcome: "saved" });
+    const price = "SELECT isin_close_price FROM demat_stock_holdings WHERE isin = ";
+    expect([rows(HELD), rows(`${price}'${FUND}'`)]).toEqual([
+      [
+        [A, ONE, 1200.5],
+        [A, FUND, 50],
+        [B, ONE, 20],
+      ],
+      [[100]],
+    ]);
+    const before = household();
+    expect(await capture("cdsl", units("", undefined))).toMatchObject({ outcome: "save_failed" });
+    expect(household()).toEqual(before);
+  });
+
   test("finds the member again, unless the user has said whose the account is", async () => {
     const ravi = createProfile({ name: "Ravi Rao" });
     const sita = createProfile({ name: "Sita Rao" });
