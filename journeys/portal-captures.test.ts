@@ -19,7 +19,7 @@ describe("a login at CDSL that reaches twelve accounts", () => {
     portals.cdsl.withoutDetails = unreadable;
     await openPortal("cdsl", null);
     await signIn(await portalPage("cdsl"), "cdsl", { user: "sita01", password: "Neem-7" });
-    const payload = { ...all, boids: all.boids.slice(0, count) };
+    const payload = { ...all, boids: all.boids.slice(0, count), unread: boids.slice(count) };
     await expect.poll(() => seen).toEqual([["cdsl-payload-ready", payload]]);
   });
 });
@@ -38,7 +38,7 @@ test("an account whose home page never finishes loading isn't taken for the one 
   releaseSwitch();
   await page.getByText(second).first().waitFor();
   await page.getByRole("link", { name: "Profile" }).click();
-  const payload = { ...shows, boids: shows.boids.slice(0, 1) };
+  const payload = { ...shows, boids: shows.boids.slice(0, 1), unread: [second] };
   await expect.poll(() => seen).toEqual([["cdsl-payload-ready", payload]]);
   releaseLogo();
 });

@@ -16,8 +16,10 @@ export interface PortalDataReadyOutcome {
   /** The saved EPF account, and whether it now belongs to a family member. */
   id?: number;
   linked?: boolean;
-  /** How many demat accounts were saved. */
+  /** How many of the login's demat accounts could be read. */
   boidCount?: number;
+  /** What was saved isn't all that there is; follows the word of the success. */
+  warning?: string;
   message?: string;
   error?: string;
 }

@@ -33,6 +33,8 @@ export interface CdslCapturePayload {
     /** The portal's own answer, unchanged; null when the page sent none. */
     holdingDetails: { portfoliodetail?: CapturedHolding[] } | null;
   }[];
+  /** The numbers of the login's other accounts, which couldn't be read. */
+  unread?: string[];
 }
 
 export interface NsdlCapturePayload {

@@ -8,7 +8,7 @@ import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { staySignedInDuring } from "../../security/stay-signed-in";
 import { checkWriteAllowed } from "../../sync/app-mode";
 import { updateEquityPrices } from "../prices/price-update";
-import { readCapture } from "./capture";
+import { type DematCapture, readCapture } from "./capture";
 import { saveCapture } from "./capture-save";
 import { CDSL, type Depository, NSDL } from "./depositories";
 
@@ -43,7 +43,7 @@ function receive(depository: Depository, payload: Payload): Promise<PortalDataRe
       const capture = readCapture(depository, payload);
       if (!capture) return { outcome: "invalid_data" };
       if (!(await saveCapture(depository, capture))) return REFUSED;
-      if (hasSeveralAccounts) saved.boidCount = capture.accounts.length;
+      if (hasSeveralAccounts) Object.assign(saved, extentOf(capture));
     } catch (cause) {
       logger.error(`${subscriber}: ${name} save failed`, cause);
       const error = sentenceOf(cause, `Failed to save ${name} data.`);
@@ -55,4 +55,17 @@ function receive(depository: Depository, payload: Payload): Promise<PortalDataRe
     );
     return saved;
   });
+}
+
+/** The portal may have shown an account twice, or without a list that can be read. */
+function extentOf({
+  accounts,
+  unread,
+}: DematCapture): Pick<PortalDataReadyOutcome, "boidCount" | "warning"> {
+  const all = new Set([...accounts.map(({ boid }) => boid), ...unread]).size;
+  const readable = accounts.filter(({ holdings }) => holdings);
+  const boidCount = new Set(readable.map(({ boid }) => boid)).size;
+  if (boidCount === all) return { boidCount };
+  const warning = `${boidCount} of ${all} accounts could be read; the others keep their earlier holdings.`;
+  return { boidCount, warning };
 }

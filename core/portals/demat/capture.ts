@@ -16,6 +16,8 @@ export interface DematCapture {
   phone: string | null;
   /** Those at this depository; there may be none. */
   accounts: CapturedAccount[];
+  /** The numbers of those that the portal didn't get to show. */
+  unread: string[];
 }
 
 interface CapturedAccount {
@@ -47,7 +49,8 @@ export function readCapture(
     return null;
   }
   // A portal that names an account of the other one would get at the login there.
-  const own = known.filter(({ dpDetails }) => depositoryOf(dpDetails.boid) === depository.id);
+  const isOwn = (boid: string) => depositoryOf(boid) === depository.id;
+  const own = known.filter(({ dpDetails }) => isOwn(dpDetails.boid));
   if (own.length < known.length)
     logger.warn(`${depository.saveService}: left out accounts of another depository`, {
       accounts: known.length,
@@ -66,5 +69,6 @@ export function readCapture(
       category: toTextOrNull(dpDetails.category),
       holdings: readHoldings(depository, holdingDetails),
     })),
+    unread: payload?.unread?.filter(isOwn) ?? [],
   };
 }

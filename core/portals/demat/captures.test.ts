@@ -251,7 +251,14 @@ describe("a later capture", () => {
     db.exec("UPDATE demat_dp_details SET last_synced_at = 'before'");
     const payload = cdslPayload("ravi01", { [A]: {}, [B]: {} });
     payload.boids[0]!.holdingDetails = { portfoliodetail: [{ currentBalance: 1 }] };
-    expect(await capture("cdsl", payload)).toMatchObject({ outcome: "saved" });
+    // One is shown twice, and one not at all.
+    payload.boids.push(payload.boids[0]!);
+    const unread = ["1200000000000033"];
+    expect(await capture("cdsl", { ...payload, unread })).toEqual({
+      outcome: "saved",
+      boidCount: 1,
+      warning: "1 of 3 accounts could be read; the others keep their earlier holdings.",
+    });
     expect(rows(HELD).map(([boid]) => boid)).toEqual([A, A]);
     expect(rows("SELECT last_synced_at = 'before' FROM demat_dp_details")).toEqual([[1], [0]]);
   });

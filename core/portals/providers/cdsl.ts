@@ -161,8 +161,7 @@ class CdslPortalSession implements PortalCapture {
       return this.finalizeAndComplete();
     }
     captured.push({ dpDetails, holdingDetails: answer as Account["holdingDetails"] });
-    const done = new Set(captured.map((account) => account.dpDetails.boid));
-    const remaining = this.groupedBoids.filter((boid) => !done.has(boid));
+    const remaining = this.remainingBoids();
     const [next] = remaining;
     if (!next || captured.length >= MOST_ACCOUNTS) return this.finalizeAndComplete();
 
@@ -180,16 +179,23 @@ class CdslPortalSession implements PortalCapture {
     return visit.page.load(`/myeasitoken/BO/SwitchBO?boid=${encodeURIComponent(next)}`);
   }
 
+  private remainingBoids(): string[] {
+    const done = new Set(this.captured.map((account) => account.dpDetails.boid));
+    return this.groupedBoids.filter((boid) => !done.has(boid));
+  }
+
   private finalizeAndComplete(): void {
     if (this.isFinished) return;
     this.isFinished = true;
     this.stopSwitchLimit?.();
     const { login, profile, captured, visit } = this;
+    const unread = this.remainingBoids();
     logger.info("Portal: CDSL multi-BOID capture complete", { count: captured.length });
     visit.deliver("cdsl-payload-ready", {
       credentials: login,
       userProfile: profile,
       boids: captured,
+      ...(unread.length > 0 && { unread }),
     });
     visit.close();
   }

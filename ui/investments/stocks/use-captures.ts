@@ -41,11 +41,14 @@ export function useCaptures(onSaved: () => void) {
       trackStocks("demat_save_failed", { source: "portal" });
       showSnackbar(reason, "error");
     };
-    const tell = (label: string, { outcome, boidCount = 1, error }: PortalDataReadyOutcome) => {
+    const tell = (label: string, answer: PortalDataReadyOutcome) => {
+      const { outcome, boidCount = 1, warning, error } = answer;
       setVisited(null);
       if (outcome === "saved") {
         trackStocks("demat_account_saved", { source: "portal", boidCount });
-        showSnackbar("Demat account synced successfully", "success");
+        const done = "Demat account synced successfully";
+        if (warning) showSnackbar(`${done}. ${warning}`, "warning");
+        else showSnackbar(done, "success");
         onSaved();
       } else if (outcome === "save_failed") {
         // Without a word it was refused because the application is read-only.
