@@ -328,6 +328,14 @@ test("the portal is asked again with the saved login, which no log holds, or lef
   await button("Asha Rao").waitFor();
   expect(await total()).toBe("₹1.50 L");
 
+  app.world.portals.epfo.lacksBalance = true;
+  await button("Sync now").click();
+  await signIn(await app.portal("epfo"), "epfo", {});
+  await text(
+    "EPF account added successfully. The EPF portal couldn’t show every balance. The earlier balance stays.",
+  ).waitFor();
+  expect(await total()).toBe("₹1.50 L");
+
   await button("Add").click();
   await page.getByRole("menuitem", { name: "Link from EPFO portal" }).click();
   await (await app.portal("epfo")).close();

@@ -59,6 +59,8 @@ export interface EpfoScrapePayload {
   current_establishment_name?: string | null;
   current_establishment_id?: string | null;
   date_of_joining?: string | null;
+  /** The portal itself couldn't load a balance, so the sums are too low. */
+  lacksBalance?: boolean;
   uan?: string;
   password?: string;
   /** True only when the page had settled and everything needed was there. */

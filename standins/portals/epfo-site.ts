@@ -26,6 +26,9 @@ export class EpfoSite implements Site {
     ],
   };
 
+  /** The last employment's balance can't be loaded. */
+  lacksBalance = false;
+
   answer({ path, form, query, visitor }: Visit): SiteAnswer {
     const place = path.slice(ROOT.length);
     if (place === "/login") {
@@ -36,7 +39,11 @@ export class EpfoSite implements Site {
     }
     if (!visitor.user) return { to: this.loginPath };
     const member = householdMember(visitor.user) ?? this.shows;
-    if (place === "/balance") return { json: member.employments[Number(query.get("row"))] };
+    if (place === "/balance") {
+      const row = Number(query.get("row"));
+      const isLast = row === member.employments.length - 1;
+      return { json: this.lacksBalance && isLast ? null : member.employments[row] };
+    }
     return place === "/passbook" ? memberPage(member) : null;
   }
 }
@@ -78,7 +85,9 @@ function memberPage({ name, establishment, establishmentId, joined, employments 
           line.innerHTML = '<span name="mid-info">' + id + '</span> <span name="reload"><i name="refresh"></i></span>' +
             ' <span name="mid-bal"><span></span></span>';
           rows.append(line);
-          const { total, employee, employer } = await (await fetch("${ROOT}/balance?row=" + row)).json();
+          const answer = await (await fetch("${ROOT}/balance?row=" + row)).json();
+          if (!answer) return void (line.querySelector("[name=mid-info]").innerHTML += '<i class="fa-info-circle">!</i>');
+          const { total, employee, employer } = answer;
           const balance = line.querySelector("[name=mid-bal] span");
           balance.id = id;
           balance.textContent = total.toLocaleString("en-IN");

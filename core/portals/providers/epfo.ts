@@ -75,14 +75,18 @@ function isSettled({ rows }: MemberPage): boolean {
 export function figuresOf({ rows, total, name, establishment }: MemberPage): Figures {
   const sumOf = (column: "balance" | "employee" | "employer") =>
     rows.reduce((sum, row) => sum + (firstNumberIn(row[column]) ?? 0), 0);
+  const shownTotal = firstNumberIn(total);
+  const isUnknown = (row: MemberPage["rows"][number]) =>
+    row.hasFailed && firstNumberIn(row.balance) === null;
   return {
     member_name: name || null,
-    total_epf_balance: firstNumberIn(total) ?? sumOf("balance"),
+    total_epf_balance: shownTotal ?? sumOf("balance"),
     epf_employee_share: sumOf("employee"),
     epf_employer_share: sumOf("employer"),
     current_establishment_name: establishment[0] || null,
     current_establishment_id: establishment[1] || null,
     date_of_joining: establishment[3] || null,
+    ...(shownTotal === null && rows.some(isUnknown) && { lacksBalance: true }),
   };
 }
 
@@ -122,6 +126,7 @@ function readMemberPage() {
     const hasFailed = row.querySelector('[name="mid-info"] .fa-info-circle') !== null;
     const balance = row.querySelector('[name="mid-bal"] span');
     return {
+      hasFailed,
       isSettled:
         hasFailed ||
         reloads.length + refreshes.length === 0 ||

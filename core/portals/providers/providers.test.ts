@@ -49,7 +49,13 @@ describe("NSDL", () => {
 });
 
 describe("the provident fund", () => {
-  const row = { isSettled: true, balance: "Rs. 1,20,000", employee: "70000", employer: "" };
+  const row = {
+    isSettled: true,
+    hasFailed: false,
+    balance: "Rs. 1,20,000",
+    employee: "70000",
+    employer: "",
+  };
   const page = { rows: [row, row], total: "", name: "ASHA RAO", establishment: ["MILLS"] };
 
   test("the page's own total goes before the rows' sum", () => {
@@ -60,6 +66,14 @@ describe("the provident fund", () => {
       current_establishment_id: null,
     });
     expect(figuresOf({ ...page, total: "₹ 1,50,000.50" }).total_epf_balance).toBe(150_000.5);
+  });
+
+  test("a balance that it couldn't load is missing in the sum, not in the page's own total", () => {
+    const failed = { ...row, hasFailed: true };
+    const rows = [row, { ...failed, balance: "" }];
+    expect(figuresOf({ ...page, rows })).toMatchObject({ lacksBalance: true });
+    expect(figuresOf({ ...page, rows, total: "1" }).lacksBalance).toBeUndefined();
+    expect(figuresOf({ ...page, rows: [row, failed] }).lacksBalance).toBeUndefined();
   });
 
   test("says what is missing, and takes an empty account", () => {

@@ -90,31 +90,50 @@ export const EpfAccountService = {
 
 type CheckedFields = EpfAccountFields & { uan: string };
 
-/** Adds the captured account, or brings the one with its UAN up to date, whoever typed that in. */
+/**
+ * Adds the captured account, or brings the one with its UAN up to date, whoever typed that in. What the
+ * portal doesn't tell stays.
+ */
 export function saveFromPortalPayload(
   payload: EpfoScrapePayload,
-): RecordResult<{ id: number; linked: boolean }> {
+): RecordResult<{ id: number; linked: boolean; warning?: string }> {
   return answering("Failed to create EPF account", () => {
-    const { uan, member_name } = payload;
+    const { uan, member_name, lacksBalance } = payload;
     if (payload.verification !== true || !uan || !member_name) throw new Refusal(NOT_CAPTURED);
+    const stored = epfAccounts.findByNumber(uan.trim())?.account;
+    const { total_epf_balance, epf_employee_share, epf_employer_share } = stored ?? {};
+    const earlier = total_epf_balance ?? epf_employee_share ?? epf_employer_share ?? null;
+    const keepsBalance = lacksBalance && earlier !== null;
     const account = checked({
       uan,
       member_name,
       password: payload.password,
-      total_epf_balance: payload.total_epf_balance,
-      epf_employee_share: payload.epf_employee_share,
-      epf_employer_share: payload.epf_employer_share,
+      ...(!keepsBalance && toldAmounts(payload, stored)),
       total_eps_balance: null,
-      current_establishment_name: payload.current_establishment_name,
-      current_establishment_id: payload.current_establishment_id,
-      date_of_joining: payload.date_of_joining,
+      current_establishment_name: payload.current_establishment_name ?? undefined,
+      current_establishment_id: payload.current_establishment_id ?? undefined,
+      date_of_joining: payload.date_of_joining ?? undefined,
     });
     const member = resolveForEpfHolder(member_name);
     const id = saveWithLogin(account, "auto", (id) => {
       if (member) epfAccounts.assignFromPortal(id, member.profileId);
     });
-    return { id, linked: Boolean(epfAccounts.find(id)?.profile) };
+    const linked = Boolean(epfAccounts.find(id)?.profile);
+    if (!lacksBalance) return { id, linked };
+    const consequence = keepsBalance
+      ? "The earlier balance stays."
+      : "This balance may be too low.";
+    const warning = `The EPF portal couldn’t show every balance. ${consequence}`;
+    return { id, linked, warning };
   });
+}
+
+/** A balance that is neither the employee's nor the employer's share: the page doesn't tell whose it is. */
+function toldAmounts(payload: EpfoScrapePayload, stored: EpfAccount | undefined) {
+  const { total_epf_balance, epf_employee_share, epf_employer_share } = payload;
+  const isShared = !total_epf_balance || epf_employee_share || epf_employer_share;
+  if (stored && !isShared) return { total_epf_balance };
+  return { total_epf_balance, epf_employee_share, epf_employer_share };
 }
 
 function checked(fields: EpfAccountFields): CheckedFields {

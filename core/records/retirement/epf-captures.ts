@@ -23,5 +23,6 @@ function outcomeOf(payload: EpfoScrapePayload | null | undefined): PortalDataRea
   const answer = saveFromPortalPayload(payload);
   if (!answer.success)
     return { outcome: "save_failed", error: answer.error || "Failed to save EPF data" };
-  return { outcome: "saved", id: answer.id, linked: answer.linked };
+  const { id, linked, warning } = answer;
+  return { outcome: "saved", id, linked, ...(warning && { warning }) };
 }

@@ -209,6 +209,47 @@ describe("an EPF account", () => {
     expect(logins()).toMatchObject([{ title: "EPF - RAVI RAO", password: "x1" }]);
   });
 
+  it("keeps what a capture doesn't tell", () => {
+    const typed = {
+      ...account,
+      epf_employer_share: 400000,
+      current_establishment_name: "Deccan Software",
+      current_establishment_id: "BGBNG1",
+      date_of_joining: "2015-04-01",
+    };
+    epf.createOrUpdateAccount(typed, null);
+    const untold = {
+      epf_employee_share: 0,
+      epf_employer_share: 0,
+      current_establishment_name: null,
+      current_establishment_id: null,
+      date_of_joining: null,
+    };
+    saveFromPortalPayload({ ...capture, ...untold });
+    const refreshed = { total_epf_balance: 850000, total_eps_balance: null };
+    const { member_name, ...kept } = typed;
+    expect(epf.getAccount(1)?.account).toMatchObject({ ...kept, ...refreshed });
+  });
+
+  it("keeps its balance when the portal couldn't load all of it, and a new one is said to lack some", () => {
+    const partial = { ...capture, total_epf_balance: 30000, lacksBalance: true };
+    const warning = "The EPF portal couldn’t show every balance. ";
+    const balance = () => epf.getAccount(1)?.account.total_epf_balance;
+    expect(saveFromPortalPayload(partial)).toMatchObject({
+      warning: `${warning}This balance may be too low.`,
+    });
+    expect(balance()).toBe(30000);
+    expect(saveFromPortalPayload(capture)).not.toHaveProperty("warning");
+    expect(saveFromPortalPayload(partial)).toMatchObject({
+      warning: `${warning}The earlier balance stays.`,
+    });
+    expect(epf.getAccount(1)?.account).toMatchObject({
+      total_epf_balance: 850000,
+      epf_employee_share: 425000,
+      epf_employer_share: 425000,
+    });
+  });
+
   it("is the portal's to link until the user has a say", () => {
     const profile = () => epf.getAccount(1)?.profile ?? null;
     const named = (member_name: string) => saveFromPortalPayload({ ...capture, member_name });

@@ -30,10 +30,12 @@ export function usePortalOutcome(onSaved: () => void): void {
       trackIn("epf", "account_save_failed", { source: "portal" });
       showSnackbar(reason, "error");
     };
-    const tell = ({ outcome, linked, error, message }: PortalDataReadyOutcome) => {
+    const tell = ({ outcome, linked, warning, error, message }: PortalDataReadyOutcome) => {
       if (outcome === "saved") {
         trackIn("epf", "account_saved", { source: "portal", linked });
-        showSnackbar("EPF account added successfully", "success");
+        const done = "EPF account added successfully";
+        if (warning) showSnackbar(`${done}. ${warning}`, "warning");
+        else showSnackbar(done, "success");
         onSaved();
       } else if (outcome === "save_failed") {
         // Without a word it was refused because the application is read-only.
