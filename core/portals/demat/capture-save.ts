@@ -130,10 +130,11 @@ function saveLogin({ id, name, takesPan }: Depository, capture: DematCapture): n
  */
 function findEarlierLogin({
   accounts: captured,
+  unread,
   loginId,
   password,
 }: DematCapture): Credential | undefined {
-  const boids = captured.map(({ boid }) => boid);
+  const boids = [...captured.map(({ boid }) => boid), ...unread];
   const ids = new Set(boids.flatMap((boid) => holders.getCredentialIdOf(boid) ?? []));
   const logins = [...ids].flatMap((id) => getCredentialById(id) ?? []);
   const name = loginId.toLowerCase();
