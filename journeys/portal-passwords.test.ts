@@ -19,7 +19,7 @@ test.each<[how: string, steps: string[], kept: string, filledIn?: string]>([
   ["on after a login", ["ac", ...LOGIN, "d"], "d"],
   ["on after a login, and taken back", ["ac", ...LOGIN, "d", "Backspace"], "ac"],
   ["with a letter corrected after a login", ["ab", ...LOGIN, "Backspace", "c"], "ac"],
-  ["anew after a login, beginning the same", ["Neem", ...LOGIN, "Control+a", "Neem-7"], "Neem-7"],
+  ["anew after a login, beginning the same", ["N", ...LOGIN, "Control+a", "Neem-7"], "Neem-7"],
 ])("a password typed %s", async (_how, steps, kept, filledIn = "") => {
   // The page stays for as long as its login isn't answered.
   const release = portals.hold("LogonAction");

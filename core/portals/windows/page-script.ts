@@ -40,9 +40,11 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
       : undefined;
   listen("beforeinput", (event) => {
     const name = trackedField(event);
-    if (!name || !wasSent.delete(name)) return;
-    const { value } = event.target as HTMLInputElement;
-    leftInField[name] = { value, typed: typed[name] ?? "" };
+    if (!name) return;
+    const { value, selectionStart } = event.target as HTMLInputElement;
+    if (wasSent.delete(name)) leftInField[name] = { value, typed: typed[name] ?? "" };
+    const left = leftInField[name];
+    if (left && Number(selectionStart) < left.value.length) delete leftInField[name];
   });
   listen("input", (event) => {
     const name = trackedField(event);
