@@ -3,6 +3,10 @@ import { initialOf, isFiniteNumber, isGender, isNonEmptyString, isUrl, toTitleCa
 
 test("brings words into title case with single spaces", () => {
   expect(toTitleCase("  fixed   DEPOSIT ")).toBe("Fixed Deposit");
+  expect(toTitleCase("A.P.J. ABDUL kalam")).toBe("A.P.J. Abdul Kalam");
+  expect(toTitleCase("s.M.KRISHNA D'SOUZA Ann-LEE No.12 LTD.PUNE")).toBe(
+    "S.M.Krishna D'souza Ann-lee No.12 Ltd.pune",
+  );
   expect(toTitleCase("  ")).toBe("");
   expect(toTitleCase(undefined)).toBe("");
 });

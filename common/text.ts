@@ -2,7 +2,13 @@
 
 export function toTitleCase(text: string | null | undefined): string {
   const words = text?.trim().split(/\s+/) ?? [];
-  return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase()).join(" ");
+  return words.map((word) => word.charAt(0).toUpperCase() + lowered(word).slice(1)).join(" ");
+}
+
+/** But for a capital that follows an initial: "A.P.J.", "S.Rao". */
+function lowered(word: string): string {
+  const parts = word.split(/(?<=(?<!\p{L})\p{L}\.)/u);
+  return parts.map((part) => part.charAt(0) + part.slice(1).toLowerCase()).join("");
 }
 
 /** Only the first letter: "driving license" where a sentence begins. */
