@@ -1,7 +1,10 @@
 /** What a retirement account is worth, in rupees, wherever such accounts are added up. */
 import type { EpfAccount, NpsAccount, PpfAccount } from "./records/retirement";
 
-export const epfValue = ({ total_epf_balance }: EpfAccount): number => total_epf_balance ?? 0;
+/** Its total, else the shares that are known. */
+export const epfValue = (account: EpfAccount): number =>
+  account.total_epf_balance ??
+  (account.epf_employee_share ?? 0) + (account.epf_employer_share ?? 0);
 
 export const ppfValue = ({ current_value }: PpfAccount): number => current_value;
 

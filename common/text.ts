@@ -29,6 +29,11 @@ export function counted(number: number, one: string, many = `${one}s`): string {
   return `${number} ${number === 1 ? one : many}`;
 }
 
+/** Numbers of accounts and documents are written in groups, or not. */
+export function withoutSpaces(text: string): string {
+  return text.replace(/\s/g, "");
+}
+
 export function normalizeEmail(text: string): string {
   return text.trim().toLowerCase();
 }

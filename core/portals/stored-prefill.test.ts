@@ -40,7 +40,7 @@ test.each<[PortalProvider, PortalOptions | undefined, object | null]>([
   ["epfo", { uan: "100" }, { values: { password: "y" } }],
   ["epfo", { uan: "200" }, { values: { uan: " ravi01 ", password: " " } }],
   ["epfo", { uan: "300" }, { values: { uan: "300" } }],
-  ["epfo", { uan: "900" }, { values: { uan: "900" } }],
+  ["epfo", { uan: "9 00" }, { values: { uan: "900" } }],
   ["epfo", undefined, null],
 ])("%s %j gets %j", (provider, options, expected) => {
   expect(storedPrefill(provider, options)).toEqual(expected);

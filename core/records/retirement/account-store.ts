@@ -10,7 +10,7 @@ import type {
   RetirementBucket,
   RetirementEntry,
 } from "../../../common/records/retirement";
-import { isId } from "../../../common/text";
+import { isId, withoutSpaces } from "../../../common/text";
 import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
 import { OwnerTable } from "../../store/owner-table";
@@ -48,8 +48,12 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
     return this.entries(`WHERE ${this.accounts}.id = ?`, id)[0];
   }
 
+  /** However it is grouped. One written just like this comes first: older vaults can hold both. */
   findByNumber(number: string): RetirementEntry<Account> | undefined {
-    return this.entries(`WHERE ${this.numberColumn} = ?`, number)[0];
+    const exact = this.entries(`WHERE ${this.numberColumn} = ?`, number)[0];
+    const isIt = ({ account }: RetirementEntry<Account>) =>
+      isSameNumber(account[this.numberColumn] as string, number);
+    return exact ?? this.list().find(isIt);
   }
 
   /** By family account. */
@@ -63,7 +67,7 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
     });
   }
 
-  /** Answers the id of the account with this number, which is a new one if there was none. */
+  /** Answers the id of the account with this very number, which is a new one if there was none. */
   save(columns: Columns<Account>): number {
     const given = Object.entries(columns).filter(([, value]) => value !== undefined);
     const names = given.map(([name]) => name);
@@ -125,6 +129,10 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
         profileId === null ? null : ({ profileId, profileName, source } as AccountProfileLink),
     }));
   }
+}
+
+export function isSameNumber(one: string, other: string): boolean {
+  return withoutSpaces(one) === withoutSpaces(other);
 }
 
 /** The rule for amounts that needn't be given. */

@@ -4,7 +4,7 @@
  */
 import type { CommandResult, DeleteResult, RecordResult } from "../../../common/records/results";
 import type { EpfAccount, EpfAccountFields } from "../../../common/records/retirement";
-import { isId } from "../../../common/text";
+import { isId, withoutSpaces } from "../../../common/text";
 import { logger } from "../../app/log";
 import { answering, failureOf, Refusal, refuse, sentenceOf } from "../../app/refusal";
 import type { RequestHandlers } from "../../app/requests";
@@ -17,7 +17,7 @@ import {
   updateCredential,
 } from "../credentials/household-logins";
 import { resolveForEpfHolder } from "../family/household-people";
-import { AccountStore, refuseNegative } from "./account-store";
+import { AccountStore, isSameNumber, refuseNegative } from "./account-store";
 
 export const NOT_CAPTURED = "Failed to retrieve EPF data. Please try again.";
 
@@ -44,11 +44,14 @@ export const EpfAccountService = {
   ) =>
     answering("Failed to create EPF account", () => {
       const account = checked(fields);
-      const { uan } = account;
       if (accountId === null || accountId === undefined) {
-        if (epfAccounts.findByNumber(uan))
+        if (epfAccounts.findByNumber(account.uan))
           throw new Refusal("UAN already exists. Delete the existing account to add a new one.");
-      } else if (existing(accountId).uan !== uan) throw new Refusal("UAN cannot be changed.");
+      } else {
+        const { uan } = existing(accountId);
+        if (!isSameNumber(uan, account.uan)) throw new Refusal("UAN cannot be changed.");
+        account.uan = uan;
+      }
       const id = saveWithLogin(account, "manual", (id) =>
         epfAccounts.applyProfileLink(id, profileId),
       );
@@ -114,6 +117,7 @@ export function saveFromPortalPayload(
       current_establishment_id: payload.current_establishment_id ?? undefined,
       date_of_joining: payload.date_of_joining ?? undefined,
     });
+    account.uan = epfAccounts.findByNumber(account.uan)?.account.uan ?? account.uan;
     const member = resolveForEpfHolder(member_name);
     const id = saveWithLogin(account, "auto", (id) => {
       if (member) epfAccounts.assignFromPortal(id, member.profileId);
@@ -159,7 +163,7 @@ function saveWithLogin(
   const { uan, member_name } = fields;
   const login = {
     title: `EPF - ${member_name}`,
-    username: uan,
+    username: withoutSpaces(uan),
     password: fields.password?.trim() || null,
     url: portalAddress("epfo"),
     source: "epf",

@@ -9,7 +9,7 @@ import type {
 } from "../../../common/records/retirement";
 import { answering, Refusal } from "../../app/refusal";
 import { isoNow } from "../../platform/now";
-import { AccountStore, refuseNegative } from "./account-store";
+import { AccountStore, isSameNumber, refuseNegative } from "./account-store";
 
 type Column<Row> = keyof Row & string;
 
@@ -103,8 +103,11 @@ function serviceOf<Row extends PpfAccount | NpsAccount, Fields extends object>(
         const columns = checked(kind, fields as SentFields);
         const account = columns[number.column] as string;
         if (isNew && accounts.findByNumber(account)) throw new Refusal(number.taken);
-        if (!isNew && found(accounts.find(accountId)).account[number.column] !== account)
-          throw new Refusal(number.changed);
+        if (!isNew) {
+          const stored = found(accounts.find(accountId)).account[number.column] as string;
+          if (!isSameNumber(stored, account)) throw new Refusal(number.changed);
+          columns[number.column] = stored;
+        }
         return accounts.transaction(() => {
           const id = accounts.save(columns as Partial<Row>);
           accounts.applyProfileLink(id, profileId);

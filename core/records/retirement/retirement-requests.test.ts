@@ -96,6 +96,19 @@ describe("accounts kept by hand", () => {
     });
   });
 
+  it("have the same number however it is grouped, and stay as they were typed", () => {
+    const typed = stored(ppf.createOrUpdateAccount({ ...book, account_number: "30 1" }, asha));
+    expect(refused(() => ppf.createOrUpdateAccount(book, null))).toContain("already exists");
+    db.exec(
+      "INSERT INTO ppf_accounts (account_number, member_name, current_value) VALUES ('301', 'A', 1)",
+    );
+    const changed = { ...book, current_value: 7 };
+    for (const { account } of [typed, stored(ppf.getAccount(2))])
+      expect(ppf.createOrUpdateAccount(changed, null, account.id)).toMatchObject({
+        account: { id: account.id, account_number: account.account_number, current_value: 7 },
+      });
+  });
+
   it("are neither added nor changed for a member who doesn't exist", () => {
     expect(refused(() => ppf.createOrUpdateAccount(book, NOBODY))).toBe("Family member not found.");
     const { account } = stored(nps.createOrUpdateAccount(pension, ravi));
@@ -250,6 +263,27 @@ describe("an EPF account", () => {
     });
   });
 
+  it("is the one that a capture means however its UAN was typed, the very same one first", () => {
+    const typed = "1001 2345 6789";
+    epf.createOrUpdateAccount({ ...account, uan: typed, password: "p" }, ravi);
+    expect(refused(() => epf.createOrUpdateAccount(account, ravi))).toContain("already exists");
+    expect(saveFromPortalPayload(capture)).toMatchObject({ id: 1 });
+    expect(logins()).toMatchObject([{ username: account.uan }]);
+    const uansAndTotals = () =>
+      epf.listAccounts().map(({ account }) => [account.uan, account.total_epf_balance]);
+    expect(uansAndTotals()).toEqual([[typed, 850000]]);
+
+    db.exec("INSERT INTO epf_accounts (uan, total_epf_balance) VALUES ('100123456789', 1)");
+    expect(saveFromPortalPayload({ ...capture, total_epf_balance: 2 })).toMatchObject({
+      success: true,
+    });
+    epf.createOrUpdateAccount({ ...account, total_epf_balance: 3 }, ravi, 1);
+    expect(uansAndTotals()).toEqual([
+      [typed, 3],
+      [account.uan, 2],
+    ]);
+  });
+
   it("is the portal's to link until the user has a say", () => {
     const profile = () => epf.getAccount(1)?.profile ?? null;
     const named = (member_name: string) => saveFromPortalPayload({ ...capture, member_name });
@@ -307,6 +341,9 @@ it("the database's own words reach nobody", () => {
 
 it("tells what each account is worth, and to whom it belongs", () => {
   epf.createOrUpdateAccount({ uan: "1", member_name: "R" }, ravi);
+  const shares = { epf_employee_share: 2, epf_employer_share: 4, total_eps_balance: 90 };
+  epf.createOrUpdateAccount({ uan: "2", member_name: "R", ...shares }, ravi);
+  epf.createOrUpdateAccount({ uan: "3", member_name: "R", ...shares, total_epf_balance: 8 }, ravi);
   ppf.createOrUpdateAccount({ account_number: "1", member_name: "A", current_value: 5 }, asha);
   nps.createOrUpdateAccount(
     { pran: "1", member_name: "R", tier1_current_value: 3, tier2_current_value: 4 },
@@ -315,11 +352,11 @@ it("tells what each account is worth, and to whom it belongs", () => {
   const worth = Object.entries(retirementWorth()).map(([scheme, { accounts, values }]) => [
     scheme,
     accounts.map(({ identifier }) => identifier),
-    values.get(1),
+    [...values.values()],
   ]);
   expect(worth).toEqual([
-    ["epf", [String(ravi)], 0],
-    ["ppf", [String(asha)], 5],
-    ["nps", ["NON_LINKED"], 7],
+    ["epf", [String(ravi)], [0, 6, 8]],
+    ["ppf", [String(asha)], [5]],
+    ["nps", ["NON_LINKED"], [7]],
   ]);
 });
