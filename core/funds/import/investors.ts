@@ -29,7 +29,7 @@ export function findOrAddInvestor(pan: string, investorName: string): Investor {
   const known = getPanByPanNumber(pan);
   if (known) {
     const outcome: SaveOutcome = { status: "upToDate" };
-    const holder = resolveFromPan(pan);
+    const holder = resolveFromPan(known.pan);
     if (holder) return { panId: known.id, profileId: holder.profileId, outcome };
     const profileId = findMemberWithoutPan(investorName);
     if (profileId !== undefined) linkPan(profileId, known.id, `existing PAN ${pan}`);

@@ -3,7 +3,11 @@ import type { ParsedStatement } from "../../../common/records/statements";
 import { readingOf } from "../../../standins/statements/reading-of";
 import { smallStatement, trade } from "../../../standins/statements/small-statement";
 import type { SampleFolio, SampleTransaction } from "../../../standins/statements/statement";
-import { createProfile } from "../../records/family/household-people";
+import {
+  createLink,
+  createOrUpdatePan,
+  createProfile,
+} from "../../records/family/household-people";
 import type { Connection } from "../../store/connection";
 import { contentOf, openTestVault, type TestVault } from "../../store/test-vault";
 import { MutualFundFolioProfileRepository } from "../store/folio-owners";
@@ -133,6 +137,20 @@ describe("whose folio it is", () => {
       ["2", "Ravi Rao (2)"],
       ["3", "Ravi Rao"],
     ]);
+  });
+
+  test("a PAN typed in groups, now or in an older vault, is its holder's", () => {
+    const { id: added } = createOrUpdatePan("aaapr 1111 a");
+    const stored = db.prepare("INSERT INTO pans (pan) VALUES ('BBBPR 2222 B')").run();
+    const pans = [added, Number(stored.lastInsertRowid)];
+    for (const [at, name] of ["Ravi", "Vikram"].entries())
+      createLink(createProfile({ name }), "pans", pans[at] as number);
+    save(statement([other("1", "AAAPR1111A"), other("2", "BBBPR2222B")]));
+    expect(rows(OWNERS)).toEqual([
+      ["1", "Ravi"],
+      ["2", "Vikram"],
+    ]);
+    expect(rows("SELECT COUNT(*) FROM profiles")).toEqual([[2]]);
   });
 
   test("a known PAN without a holder goes to the member of that name, if she has none", () => {

@@ -98,7 +98,7 @@ describe("an identity document", () => {
     const listFree = () => family[`listUnlinked${operation}s`]();
     const Called = capitalized(called);
 
-    expect(addIt({ [`${field}Value`]: " " })).toMatchObject({ status: "error" });
+    expect(addIt({ [`${field}Value`]: " - " })).toMatchObject({ status: "error" });
     const added = succeeded(addIt({ [`${field}Value`]: " ab12 " }));
     expect(added.message).toBe(`${Called} added successfully.`);
     const value = field === "aadhaar" ? "ab12" : "AB12";

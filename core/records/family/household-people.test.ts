@@ -82,6 +82,16 @@ it("keeps one PAN however it is typed, and the name that was last given", () => 
   expect(getPanByPanNumber("abcde1234f")).toMatchObject({ id, name: "Asha K Rao" });
 });
 
+it("knows a PAN typed in groups, also one that was stored so, the very same one first", () => {
+  const { id } = createOrUpdatePan("abcde 1234 f");
+  expect(getPanByPanNumber("ABCDE-1234-F")).toMatchObject({ id, pan: "ABCDE1234F" });
+  const db = database.getDatabase();
+  db.exec("INSERT INTO pans (id, pan) VALUES (7, 'AAAPR-1111-A'), (8, 'ABCDE 1234 F')");
+  expect(createOrUpdatePan("AAAPR1111A")).toEqual({ id: 7, result: { status: "upToDate" } });
+  expect(getPanByPanNumber("ABCDE1234F")?.id).toBe(id);
+  expect(getPanByPanNumber("abcde 1234 f")?.id).toBe(8);
+});
+
 it("keeps phone numbers as they were typed", () => {
   const { id } = createOrUpdatePhone(" 98450 12345 ");
   expect(createOrUpdatePhone("98450 12345")).toEqual({ id, result: { status: "upToDate" } });

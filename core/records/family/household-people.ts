@@ -51,7 +51,7 @@ export const createLink = (
 export const getLinksByProfileAndType = (profileId: number, table: LinkedTable) =>
   links.getLinksByProfileAndType(profileId, table);
 
-/** By a member's primary PAN, given trimmed and in upper case. */
+/** By a member's primary PAN, given as it is stored. */
 export const resolveFromPan = (pan: string): ResolvedProfile | undefined =>
   resolver.resolveFromPan(pan);
 

@@ -1,19 +1,19 @@
 /** PANs, Aadhaars, driving licences, voter IDs and passports: a value each, and whose name is on it. */
 import type { IdentityRecord, PanRecord } from "../../../common/records/family";
 import type { ImportSaveResult } from "../../../common/records/statements";
-import { toTitleCase } from "../../../common/text";
+import { toTitleCase, withoutSpaces } from "../../../common/text";
 import { BaseRepository } from "../../store/base-repository";
 
 const upperCase = (value: string) => value.trim().toUpperCase();
 
 /** By their tables. `called` is what a failure calls them. */
 const KINDS = {
-  pans: { column: "pan", called: "PAN", normalize: upperCase },
-  aadhaars: {
-    column: "identifier",
-    called: "Aadhaar",
-    normalize: (value: string) => value.trim(),
+  pans: {
+    column: "pan",
+    called: "PAN",
+    normalize: (value: string) => withoutSpaces(upperCase(value)).replace(/\p{Pd}/gu, ""),
   },
+  aadhaars: { column: "identifier", called: "Aadhaar", normalize: withoutSpaces },
   driving_licenses: { column: "identifier", called: "driving license", normalize: upperCase },
   voter_ids: { column: "identifier", called: "voter ID", normalize: upperCase },
   passports: { column: "identifier", called: "passport", normalize: upperCase },
@@ -45,9 +45,16 @@ export class IdentityRepository<Kind extends IdentityTable> extends BaseReposito
     return { id: Number(lastInsertRowid), result: { status: "created" } };
   }
 
-  getByValue(value: string): IdentityRow<Kind> | undefined {
+  /** Older vaults hold some in groups. One that is written just like the given value comes first. */
+  getByValue(given: string): IdentityRow<Kind> | undefined {
     const { column, normalize } = KINDS[this.table];
-    return this.get(`SELECT * FROM ${this.table} WHERE ${column} = ?`, [normalize(value)]);
+    const value = normalize(given);
+    const textOf = (row: IdentityRow<Kind>) => row[column as keyof IdentityRow<Kind>] as string;
+    const same = this.all<IdentityRow<Kind>>(`SELECT * FROM ${this.table} ORDER BY id`).filter(
+      (row) => normalize(textOf(row)) === value,
+    );
+    const written = (text: string) => same.find((row) => textOf(row) === text);
+    return written(upperCase(given)) ?? written(value) ?? same[0];
   }
 
   getById(id: number): IdentityRow<Kind> | undefined {

@@ -72,7 +72,7 @@ export function addIdentity(
   return answering(`Failed to add ${called} to profile`, failed, () => {
     const documents = new IdentityRepository(table);
     const isKnown = isFiniteNumber(knownId);
-    if (!isKnown && !value?.trim())
+    if (!isKnown && !/[\p{L}\p{N}]/u.test(value ?? ""))
       return refused(`Please choose an available ${called} or enter a new ${newOne} to continue.`);
     const profile = profiles.getProfileById(profileId);
     if (!profile || (isKnown && !documents.getById(knownId)))
