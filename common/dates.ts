@@ -2,7 +2,7 @@
  * Calendar dates as this household sees them: always local days, never cut from a time in UTC,
  * which in India is still yesterday until half past five in the morning.
  */
-import { format, isValid, parseISO, subDays } from "date-fns";
+import { addDays, format, isValid, parseISO } from "date-fns";
 
 /** "2024-03-05"; fails for an invalid date. */
 export function formatIsoDate(date: Date): string {
@@ -21,8 +21,17 @@ export function todayIso(now = new Date()): string {
 
 /** A text that is no date stays as it is. */
 export function previousDayIso(text: string): string {
+  return dayBeside(text, -1);
+}
+
+/** As `previousDayIso`. */
+export function nextDayIso(text: string): string {
+  return dayBeside(text, 1);
+}
+
+function dayBeside(text: string, days: number): string {
   const date = parseIsoDateOnly(text);
-  return date ? formatIsoDate(subDays(date, 1)) : text;
+  return date ? formatIsoDate(addDays(date, days)) : text;
 }
 
 /** Looks at the shape only: "2024-02-30" has it. */

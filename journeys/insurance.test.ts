@@ -125,6 +125,25 @@ test("policies add up to what the family is insured for", async () => {
   expect(await cardText("Car cover")).toContain("₹5 K / qtr | PREMIUM DUE | 28 May 2025");
 });
 
+test("a yearly policy doesn't run out unannounced", async () => {
+  const year = { premium_frequency: "annually", premium_due_date: "2024-05-01" };
+  for (const [kind, display_name, links] of [
+    ["life", "Endowment", INSURED],
+    ["health", "Floater", INSURED],
+    ["vehicle", "Car cover", await addVehicle("Honda City")],
+  ] as const) {
+    const policy = { display_name, ...year, policy_end_date: "2025-04-30" };
+    await app.call(`insurance.${kind}.createPolicy`, policy, links);
+  }
+  await open();
+  await expect
+    .poll(() => textOf("Upcoming renewals"))
+    .toBe("UPCOMING RENEWALS 2 Premium due within 30 days");
+  for (const name of ["Floater", "Car cover"])
+    expect(await cardText(name)).toMatch(/Due in 21 days.* PREMIUM DUE \| 1 May 2025/);
+  expect(await cardText("Endowment")).toMatch(/Active.* PREMIUM DUE \| —/);
+});
+
 test("only a life policy shows the due date that was typed", async () => {
   await addPolicies();
   await open();

@@ -19,6 +19,7 @@ import {
 import {
   daysUntilPremiumDue,
   getEffectivePremiumDueDate,
+  getRenewalDate,
   isPolicyExpired,
   isPremiumDueWithinDays,
   normalizeFrequency,
@@ -173,6 +174,21 @@ describe("policies", () => {
     expect(isDue("1974-01-10")).toBe(false);
     expect(isPolicyExpired(policy(null, null, "2025-04-10"), today)).toBe(false);
     expect(isPolicyExpired(policy(null, null, "2025-04-09"), today)).toBe(true);
+  });
+
+  test.each([
+    ["annually", "2024-05-10", "2025-05-09", "2025-05-10"],
+    ["annually", "2025-05-10", "2025-05-09", "2025-05-10"],
+    ["annually", "2025-04-11", "2025-04-10", "2025-04-11"],
+    ["annually", "2024-05-11", "2025-05-10", null],
+    ["annually", "2024-04-10", "2025-04-09", null],
+    ["annually", "2024-05-09", "2025-05-09", null],
+    ["annually", "2024-05-11", "2025-05-09", null],
+    ["monthly", "2025-01-20", "2025-05-19", null],
+    ["single_premium", "2025-05-10", "2025-05-09", null],
+    ["annually", "2025-04-20", null, null],
+  ])("%s from %s until %s: renewal on %s", (frequency, due, end, renewal) => {
+    expect(getRenewalDate(policy(frequency, due, end), today)).toBe(renewal);
   });
 
   test("count in a sum while they are in force and have an amount", () => {

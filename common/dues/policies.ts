@@ -1,4 +1,5 @@
 /** What the household is insured for, what that costs in a year, and when the next premium is due. */
+import { nextDayIso } from "../dates";
 import { positiveAmount, sumPositive } from "../money";
 import type { InsurancePolicy } from "../records/insurance";
 import { daysUntil, hasEnded, isWithinDays, nextDueDate } from "./due-dates";
@@ -44,6 +45,36 @@ export function isPremiumDueWithinDays(policy: Due, limit: number, moment = new 
   return (
     !isPolicyExpired(policy, moment) && isWithinDays(daysUntilPremiumDue(policy, moment), limit)
   );
+}
+
+/**
+ * Health and vehicle policies are renewed: a premium on the day after the last one is no longer theirs,
+ * but without it nobody would hear that the cover ends. Null unless that day is near.
+ */
+export function getRenewalDate(policy: Due, moment = new Date()): string | null {
+  if (isPolicyExpired(policy, moment) || !policy.policy_end_date) return null;
+  const renewal = nextDayIso(policy.policy_end_date);
+  const next = getEffectivePremiumDueDate({ ...policy, policy_end_date: renewal }, moment);
+  const isNear = isWithinDays(daysUntil(renewal, moment), INSURANCE_PREMIUM_DUE_SOON_DAYS);
+  return next === renewal && isNear ? renewal : null;
+}
+
+export interface Policies<Policy> {
+  life: readonly Policy[];
+  health: readonly Policy[];
+  vehicle: readonly Policy[];
+}
+
+/** How many of them have a premium or a renewal in the coming weeks. */
+export function countUpcomingRenewals(
+  { life, health, vehicle }: Policies<Due>,
+  moment = new Date(),
+): number {
+  const renewed = [...health, ...vehicle];
+  const due = [...life, ...renewed].filter((policy) =>
+    isPremiumDueWithinDays(policy, INSURANCE_PREMIUM_DUE_SOON_DAYS, moment),
+  );
+  return due.length + renewed.filter((policy) => getRenewalDate(policy, moment)).length;
 }
 
 interface PolicySum {

@@ -139,4 +139,9 @@ it("announces the premiums of the next thirty days", () => {
   stored(health.createPolicy(due("yearly", "2020-05-10"), insured));
   stored(vehicle.createPolicy(due("quarterly", "2025-04-10"), []));
   expect(insuranceNotice()?.message).toBe("3 policies with premium due within 30 days");
+  const ending = { ...due("annually", "2024-05-01"), policy_end_date: "2025-04-30" };
+  stored(life.createPolicy(ending, insured));
+  stored(health.createPolicy(ending, insured));
+  stored(vehicle.createPolicy(ending, []));
+  expect(insuranceNotice()?.message).toBe("5 policies with premium due within 30 days");
 });

@@ -2,9 +2,10 @@
 import Box from "@mui/material/Box";
 import Chip from "@mui/material/Chip";
 import type { ReactNode } from "react";
+import { daysUntil } from "../../../common/dues/due-dates";
 import {
-  daysUntilPremiumDue,
   getEffectivePremiumDueDate,
+  getRenewalDate,
   INSURANCE_PREMIUM_DUE_SOON_DAYS,
   isPolicyExpired,
   isPremiumDueWithinDays,
@@ -51,7 +52,13 @@ export function LifeInsurancePolicyCard(props: CardProps<InsuranceRows, "life", 
 export function HealthInsurancePolicyCard(props: CardProps<InsuranceRows, "health", Named>) {
   const { row, profilesById } = props;
   return (
-    <PolicyCard {...props} policy={row.policy} kind="Health insurance" cover="Sum insured">
+    <PolicyCard
+      {...props}
+      policy={row.policy}
+      kind="Health insurance"
+      cover="Sum insured"
+      isRenewed
+    >
       <PeopleCoveredRow
         label="Covered members"
         profileIds={linkedMembers(row.links, "insured")}
@@ -73,6 +80,7 @@ export function VehicleInsurancePolicyCard(props: CardProps<InsuranceRows, "vehi
       type={policy.policy_type && formatVehiclePolicyType(policy.policy_type)}
       cover="IDV"
       coverInFull="Insured declared value"
+      isRenewed
       below={
         covered.length > 0 && (
           <Box component="span" sx={covers}>
@@ -93,6 +101,8 @@ type PolicyCardProps = Pick<CardProps<InsuranceRows, never, Named>, "moment" | "
   /** What the insured amount is called. */
   cover: string;
   coverInFull?: string;
+  /** It ends with its term, unless the next one is paid. */
+  isRenewed?: true;
   /** Stands under the line that says what it is. */
   below?: ReactNode;
   children?: ReactNode;
@@ -105,12 +115,16 @@ function PolicyCard(props: PolicyCardProps) {
     type,
     cover,
     coverInFull = cover,
+    isRenewed,
     below,
     moment,
     actions,
     children,
   } = props;
-  const isDueSoon = isPremiumDueWithinDays(policy, INSURANCE_PREMIUM_DUE_SOON_DAYS, moment);
+  const renewal = isRenewed ? getRenewalDate(policy, moment) : null;
+  const dueDate = renewal ?? getEffectivePremiumDueDate(policy, moment);
+  const isDueSoon =
+    renewal !== null || isPremiumDueWithinDays(policy, INSURANCE_PREMIUM_DUE_SOON_DAYS, moment);
   const frequency = normalizeFrequency(policy.premium_frequency);
   const isPaidOnce = frequency === "single_premium";
   return (
@@ -125,7 +139,7 @@ function PolicyCard(props: PolicyCardProps) {
       }
       status={
         <DueStatus
-          days={isDueSoon ? daysUntilPremiumDue(policy, moment) : null}
+          days={isDueSoon && dueDate ? daysUntil(dueDate, moment) : null}
           ended={isPolicyExpired(policy, moment) && <StatusChip label="Expired" color="error" />}
         />
       }
@@ -149,11 +163,7 @@ function PolicyCard(props: PolicyCardProps) {
         />
         <MetricCell
           label="Premium due"
-          value={renderPremiumDueValue(
-            frequency,
-            getEffectivePremiumDueDate(policy, moment),
-            isDueSoon,
-          )}
+          value={renderPremiumDueValue(frequency, dueDate, isDueSoon)}
         />
       </CardMetrics>
       {children}

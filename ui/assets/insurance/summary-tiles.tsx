@@ -1,7 +1,7 @@
 /** What the family is insured for, what that costs in a year, and how many premiums are near. */
 import {
+  countUpcomingRenewals,
   INSURANCE_PREMIUM_DUE_SOON_DAYS,
-  isPremiumDueWithinDays,
   sumActiveAnnualizedPremiums,
   sumActiveInsuranceCover,
 } from "../../../common/dues/policies";
@@ -16,7 +16,8 @@ export function InsuranceSummaryTiles({ shown, isLoading, moment }: SummaryProps
   const health = shown.health?.map(({ policy }) => policy);
   const vehicle = shown.vehicle?.map(({ policy }) => policy);
   // A sum without one of its lists would be a wrong one.
-  const all = life && health && vehicle && [...life, ...health, ...vehicle];
+  const lists = life && health && vehicle && { life, health, vehicle };
+  const all = lists && Object.values(lists).flat();
   const sums = [
     { label: "Life cover", sum: life && sumActiveInsuranceCover(life, moment) },
     { label: "Health cover", sum: health && sumActiveInsuranceCover(health, moment) },
@@ -35,11 +36,7 @@ export function InsuranceSummaryTiles({ shown, isLoading, moment }: SummaryProps
       ))}
       <DueCount
         label="Upcoming renewals"
-        count={
-          all?.filter((policy) =>
-            isPremiumDueWithinDays(policy, INSURANCE_PREMIUM_DUE_SOON_DAYS, moment),
-          ).length
-        }
+        count={lists && countUpcomingRenewals(lists, moment)}
         caption={`Premium due within ${INSURANCE_PREMIUM_DUE_SOON_DAYS} days`}
         isLoading={isLoading}
       />
