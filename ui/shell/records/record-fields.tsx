@@ -177,9 +177,9 @@ function Control(props: RecordFieldsProps & { field: AnyField; autoFocus: boolea
   };
   const isFixed = Boolean(field.fixed) && !isNew;
   if ("column" in field) {
-    const { column, filter } = field;
+    const { column } = field;
     const text = { ...common, value: draft[column] as string };
-    const type = (typed: string) => change({ [column]: filter ? filter(typed) : typed });
+    const type = (typed: string) => change({ [column]: typed });
     if (field.kind === "choice")
       return (
         <ChoiceField {...text} choices={field.choices} emptyHint={placeholder} onChange={type} />

@@ -134,8 +134,6 @@ interface FieldTraits<Values> {
   /** In pixels; the others of its row share the rest. */
   width?: number;
   isShown?(draft: Values): boolean;
-  /** What of the typed text is taken. */
-  filter?(text: string): string;
   /** In characters; nothing more can be typed. */
   maxLength?: number;
   /** Takes the place of the field's own control. */

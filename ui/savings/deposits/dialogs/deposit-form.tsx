@@ -11,10 +11,11 @@ import type { FamilyProfile } from "../../../../common/records/family";
 import type { EntityLink } from "../../../../common/records/household";
 import { capitalized } from "../../../../common/text";
 import { PeopleCoveredRow } from "../../../shell/people/covered-people";
-import { type RecordForm, recordOf } from "../../../shell/records/record-form";
+import { type InputProps, type RecordForm, recordOf } from "../../../shell/records/record-form";
 import { linkedMembers, linksTo, parseOptionalNum } from "../../../shell/records/values";
 import type { Figure } from "../deposit-figures";
 import type { fixedDepositService, recurringDepositService } from "../deposit-services";
+import { DecimalField } from "./decimal-field";
 import { DepositDetails } from "./deposit-details";
 import {
   type AnyDeposit,
@@ -30,13 +31,7 @@ import {
   withMaturityDate,
 } from "./deposit-terms";
 import { type BankAccounts, FdInstitutionField, linkedAccount } from "./institution-field";
-import {
-  type Estimate,
-  MaturityAmountField,
-  plainDigits,
-  sanitizeDecimalInput,
-  TenureField,
-} from "./maturity-fields";
+import { type Estimate, MaturityAmountField, plainDigits, TenureField } from "./maturity-fields";
 
 export interface DepositKind extends TermColumns {
   called: string;
@@ -133,25 +128,11 @@ export function depositForm(
           label: number.label,
           placeholder: number.example,
         },
-        {
-          kind: "amount",
-          column: amount,
-          label: kind.amountLabel,
-          placeholder: kind.amountExample,
-          required: true,
-          filter: sanitizeDecimalInput,
-        },
+        { kind: "amount", ...decimal(amount, kind.amountLabel, kind.amountExample) },
       ],
       [
         { kind: "date", column: start, label: kind.startLabel, required: true },
-        {
-          kind: "percent",
-          column: "interest_rate",
-          label: "Interest rate (% p.a.)",
-          placeholder: "7.25",
-          required: true,
-          filter: sanitizeDecimalInput,
-        },
+        { kind: "percent", ...decimal("interest_rate", "Interest rate (% p.a.)", "7.25") },
       ],
       { kind: "text", column: "maturity_date", label: "Maturity date", control: TenureField },
       [
@@ -213,6 +194,26 @@ export function depositForm(
     ),
   };
   return form;
+}
+
+function decimal<Column extends keyof DepositDraft & keyof AnyDeposit>(
+  column: Column,
+  label: string,
+  placeholder: string,
+) {
+  return {
+    column,
+    label,
+    control: ({ draft, change }: InputProps<DepositDraft>) => (
+      <DecimalField
+        required
+        label={label}
+        placeholder={placeholder}
+        value={draft[column] as string}
+        onChange={(typed) => change({ [column]: typed })}
+      />
+    ),
+  };
 }
 
 /** Older deposits don't say whether somebody typed their maturity amount. */

@@ -12,6 +12,7 @@ import { formatCurrencyShort } from "../../../shell/formats/money";
 import { maskCurrencyForDisplay } from "../../../shell/privacy/masking";
 import { usePrivacy } from "../../../shell/privacy/privacy-provider";
 import type { InputProps } from "../../../shell/records/record-form";
+import { DecimalField } from "./decimal-field";
 import type { DepositDraft } from "./deposit-terms";
 
 const TENURE_PARTS = [
@@ -97,15 +98,14 @@ export function MaturityAmountField(props: MaturityAmountFieldProps) {
   const { isDataHidden } = usePrivacy();
   const isManual = draft.maturity_amount_source === "manual";
   return (
-    <FormTextField
+    <DecimalField
       label={`Maturity amount (${isManual ? "as entered" : "estimated"})`}
       placeholder={placeholder}
       value={draft.maturity_amount}
-      onChange={({ target }) => change({ maturity_amount: sanitizeDecimalInput(target.value) })}
+      onChange={(maturity_amount) => change({ maturity_amount })}
       // Its line stays, so that nothing below it moves while the terms are typed.
       helperText={estimate ? estimateCaption(estimate, isDataHidden) : " "}
       slotProps={{
-        htmlInput: { inputMode: "decimal" },
         input: {
           endAdornment: isManual && estimate && (
             <InputAdornment position="end">
@@ -144,12 +144,6 @@ function estimateCaption({ interest }: Estimate, isDataHidden: boolean): string 
 /** Whole rupees as somebody would type them, however many. */
 export function plainDigits(rupees: number): string {
   return BigInt(rupees).toString();
-}
-
-/** Keeps the digits and the first decimal point. */
-export function sanitizeDecimalInput(text: string): string {
-  const [whole = "", ...fraction] = text.replace(/[^\d.]/g, "").split(".");
-  return fraction.length > 0 ? `${whole}.${fraction.join("")}` : whole;
 }
 
 function sanitizeIntegerInput(text: string): string {

@@ -1,0 +1,42 @@
+/** A field for an amount or a rate, which takes nothing but digits and one decimal point. */
+import type { TextFieldProps } from "@mui/material/TextField";
+import { useRef } from "react";
+import { FormTextField } from "../../../shell/fields/form-field";
+
+interface DecimalFieldProps
+  extends Pick<TextFieldProps, "label" | "placeholder" | "required" | "helperText" | "slotProps"> {
+  value: string;
+  onChange(value: string): void;
+}
+
+export function DecimalField({ value, onChange, slotProps, ...field }: DecimalFieldProps) {
+  const isAfterLetter = useRef(false);
+  return (
+    <FormTextField
+      {...field}
+      value={value}
+      onChange={({ target, nativeEvent }) => {
+        const { data } = nativeEvent as InputEvent;
+        const isTyped = data?.length === 1;
+        // Who types "Rs.500" begins with a word, and its point is no decimal one.
+        const belongsToWord = data === "." && isAfterLetter.current && !value;
+        isAfterLetter.current = isTyped && /\p{L}/u.test(data);
+        const taken = isTyped ? sanitizeDecimalInput(target.value) : pastedDecimal(target.value);
+        if (taken !== undefined && !belongsToWord) onChange(taken);
+      }}
+      slotProps={{ ...slotProps, htmlInput: { inputMode: "decimal" } }}
+    />
+  );
+}
+
+/** "Rs. 5,00,000.00" is 500000.00. "5 lakh" isn't 5, so what has other words in it is none. */
+function pastedDecimal(text: string): string | undefined {
+  const number = text.replace(/₹|(rs|inr)\.?|\/-/gi, "");
+  return /\p{L}/u.test(number) ? undefined : sanitizeDecimalInput(number);
+}
+
+/** Keeps the digits and the first decimal point. */
+function sanitizeDecimalInput(text: string): string {
+  const [whole = "", ...fraction] = text.replace(/[^\d.]/g, "").split(".");
+  return fraction.length > 0 ? `${whole}.${fraction.join("")}` : whole;
+}
