@@ -123,6 +123,36 @@ test("accounts add up to what the family has, for whoever is chosen", async () =
   await expect.poll(total).toBe("₹16 L");
 });
 
+test("a new account is the one's whose name was typed, unless somebody was picked", async () => {
+  await addAccounts();
+  const member = () => page.getByRole("combobox", { name: "Family account" });
+  for (const [kind, holder] of [
+    ["EPF", "Member name"],
+    ["PPF", "Account holder"],
+    ["NPS", "Account holder"],
+  ] as const) {
+    await app.open("/assets/fixed-income");
+    await add(kind);
+    for (const [typed, chosen] of [
+      ["", "Asha Rao"],
+      ["ravi  RAO ", "Ravi Rao"],
+      ["Ravi Raol", "Asha Rao"],
+    ] as const) {
+      await fill({ [holder]: typed });
+      expect(await member().innerText()).toBe(chosen);
+    }
+    await member().click();
+    await page.getByRole("option", { name: "Unlinked" }).click();
+    await fill({ [holder]: "Ravi Rao" });
+    expect(await member().innerText()).toBe("Unlinked");
+    await button("Cancel").click();
+  }
+  await button("Ravi Rao").click();
+  await button("Edit").click();
+  await fill({ "Account holder": "Asha Rao" });
+  expect(await member().innerText()).toBe("Ravi Rao");
+});
+
 const capture = {
   uan: "100123456789 ",
   password: "x1-never-in-a-log",
