@@ -24,6 +24,11 @@ export function initialOf(name: string | null | undefined): string {
   return first?.segment.toUpperCase() ?? "";
 }
 
+/** A field's label within a sentence: "monthly EMI". Abbreviations keep their capitals. */
+export function inSentence(label: string): string {
+  return label.replace(/\b[A-Z](?![A-Z])/g, (letter) => letter.toLowerCase());
+}
+
 /** "1 folio", "2 folios" */
 export function counted(number: number, one: string, many = `${one}s`): string {
   return `${number} ${number === 1 ? one : many}`;

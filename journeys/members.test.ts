@@ -224,6 +224,9 @@ test("only what was changed is saved, and a refusal keeps what was typed", async
   await button("Save").click();
   await text("Ravi Rao already exists. Choose a different name.").waitFor();
   await page.getByLabel("Name").fill("asha  RAO");
+  await page.getByLabel("Date of birth").pressSequentially("12/3/81");
+  await button("Save").click();
+  await text("Please enter a valid date for date of birth.").waitFor();
   await page.getByLabel("Date of birth").fill("12/03/1981");
   const slow = await app.delay("family.updateProfile", { times: 1 });
   await button("Save").click();

@@ -78,6 +78,39 @@ test("an amount is sent as the number it means, and never without one that was t
   expect(await dialog().count()).toBe(0);
 });
 
+test("half a date is neither saved nor dropped in silence", async () => {
+  await button("Edit the locker").click();
+  const date = field("Rented on");
+  await date.fill("");
+  await date.pressSequentially("12/8/26");
+  const told = dialog().getByRole("alert").getByText("Please enter a valid date for rented on.");
+  for (let press = 0; press < 2; press++) {
+    await button("Update locker").click();
+    await told.waitFor();
+    expect(await date.inputValue()).toBe("12/08/26");
+  }
+  // Whoever leaves it for something else has the earlier one back.
+  await date.focus();
+  await field("Locker number").click();
+  expect(await date.inputValue()).toBe("12/03/2024");
+  await date.fill("1-4-2015");
+
+  await page.getByRole("button", { name: "Owners" }).click();
+  await page.getByRole("menuitem", { name: "Create family member" }).click();
+  const adding = page.getByRole("dialog", { name: "Add Family Member" });
+  await adding.getByRole("textbox", { name: "Full name" }).fill("Kavya");
+  await adding.getByRole("textbox", { name: "Date of birth" }).pressSequentially("5.3.81");
+  await adding.getByRole("button", { name: "Add", exact: true }).click();
+  await adding.getByText("Please enter a valid date for date of birth.").waitFor();
+  await adding.getByRole("button", { name: "Cancel" }).click();
+  expect(await sent("family.createProfile")).toEqual([]);
+
+  expect(await sent("lockers.update")).toEqual([]);
+  await button("Update locker").click();
+  await page.getByText("Bank locker updated.").waitFor();
+  expect((await sent("lockers.update"))[0]?.[1]).toMatchObject({ rented_on: "2015-04-01" });
+});
+
 test("a refused change leaves everything as it was, without a word", async () => {
   await button("Edit the locker").click();
   await field("Display name").fill("Locker at the corner");

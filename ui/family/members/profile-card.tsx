@@ -10,6 +10,7 @@ import type { FamilyProfile, ProfileChanges } from "../../../common/records/fami
 import { ConfirmDialog } from "../../shell/confirm-dialog";
 import { DateInputWithPicker } from "../../shell/fields/date-field";
 import { ChoiceField, FormTextField } from "../../shell/fields/form-field";
+import { SaveButton } from "../../shell/fields/save-button";
 import { useFocusKept } from "../../shell/focus-return";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { MoreActions } from "../../shell/more-actions";
@@ -175,9 +176,9 @@ function ProfileForm({ profile, onSaved, onClose }: ProfileCardProps & { onClose
         <Button variant="text" disabled={isSaving} onClick={onClose}>
           Cancel
         </Button>
-        <Button variant="contained" onClick={save}>
+        <SaveButton onUnreadable={(sentence) => showSnackbar(sentence, "error")} onClick={save}>
           Save
-        </Button>
+        </SaveButton>
       </Box>
     </>
   );

@@ -5,10 +5,12 @@ import InputAdornment from "@mui/material/InputAdornment";
 import type { SxProps, Theme } from "@mui/material/styles";
 import TextField, { type TextFieldProps } from "@mui/material/TextField";
 import { useLayoutEffect, useRef, useState } from "react";
+import { inSentence } from "../../../common/text";
 import { MinimalistIcon } from "../icons";
 import { together } from "../theme/together";
 import { displayOf, typeDate } from "./date-text";
 import { fieldLook, placeholderLook } from "./form-field";
+import { isSaveButton } from "./save-button";
 
 const MONO = "ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, monospace";
 
@@ -46,6 +48,7 @@ export function DateInputWithPicker({
   const [shown, setShown] = useState<{ text: string; caret?: number }>({ text: "" });
   const [hasFocus, setFocus] = useState(false);
   const earlier = useRef(value);
+  const isHalf = Boolean(shown.text) && !value;
 
   // What is being typed stays until the field is left, however little of a date it is.
   useLayoutEffect(() => {
@@ -58,6 +61,11 @@ export function DateInputWithPicker({
     const { caret } = shown;
     if (caret !== undefined) input.current?.setSelectionRange(caret, caret);
   }, [shown]);
+
+  useLayoutEffect(() => {
+    const called = inSentence(field.label ?? "this field");
+    input.current?.setCustomValidity(isHalf ? `Please enter a valid date for ${called}.` : "");
+  }, [isHalf, field.label]);
 
   const edit: TextFieldProps["onChange"] = ({ target }) => {
     const typed = typeDate(shown.text, target.value, target.selectionStart ?? undefined);
@@ -73,12 +81,13 @@ export function DateInputWithPicker({
         value={shown.text}
         onChange={edit}
         onFocus={() => {
-          earlier.current = value;
+          if (!isHalf) earlier.current = value;
           setFocus(true);
         }}
-        onBlur={() => {
+        onBlur={({ relatedTarget }) => {
+          if (isHalf && isSaveButton(relatedTarget)) return;
           // Half a date doesn't erase a whole one; only an emptied field does.
-          if (shown.text && !value && earlier.current) onChange(earlier.current);
+          if (isHalf && earlier.current) onChange(earlier.current);
           setFocus(false);
         }}
         placeholder={placeholder}

@@ -7,6 +7,9 @@ import { formatIsoDate, parseIsoDateOnly } from "../../../common/dates";
 
 const DISPLAY_FORMAT = "dd/MM/yyyy";
 
+/** Nobody in the household has anything from before; it is a slip of the keys. */
+const FIRST_YEAR = 1800;
+
 function digitsOnly(text: string): string {
   return text.replace(/[^0-9]/g, "");
 }
@@ -46,7 +49,7 @@ function parseDisplayFormat(text: string): Date | null {
   const digits = digitsOnly(text);
   if (digits.length !== 8) return null;
   const date = parse(formatDigitsBetweenGroupsOnly(digits), DISPLAY_FORMAT, new Date(0));
-  return isValid(date) ? date : null;
+  return isValid(date) && date.getFullYear() >= FIRST_YEAR ? date : null;
 }
 
 /** What the field shows for its value: nothing for one that is no date. */
@@ -58,7 +61,7 @@ export function displayOf(value: string): string {
 export interface Typed {
   text: string;
   caret: number;
-  /** "yyyy-MM-dd", or empty until the text is a date that exists. */
+  /** "yyyy-MM-dd", or empty until the text is a date that can be meant. */
   value: string;
 }
 
@@ -79,7 +82,7 @@ export function typeDate(before: string, entered: string, caretThere = entered.l
   };
 }
 
-/** Many write 5/3/2024: a slash ends a day or month of one digit. */
+/** Many write 5/3/2024, 5-3-2024 or 5.3.2024: the sign ends a day or month of one digit. */
 function withBothDigits(text: string): string {
-  return text.replace(/(?<![0-9])[0-9](?=\/)/g, "0$&");
+  return text.replace(/(?<![0-9])[0-9](?=[/.-])/g, "0$&");
 }

@@ -11,6 +11,7 @@ import type { Gender } from "../../../common/text";
 import { logger } from "../bridge/logger";
 import { DateInputWithPicker } from "../fields/date-field";
 import { ChoiceField, FormTextField } from "../fields/form-field";
+import { SaveButton } from "../fields/save-button";
 import { useFocusAfter } from "../focus-return";
 import { useLatestAnswer } from "../latest-answer";
 import { useSnackbar } from "../snackbar";
@@ -134,9 +135,9 @@ export function AddMemberModal(props: AddMemberModalProps) {
         <Button variant="text" disabled={isSaving} onClick={onClose}>
           Cancel
         </Button>
-        <Button ref={addButton} variant="contained" disabled={isSaving} onClick={add}>
+        <SaveButton ref={addButton} disabled={isSaving} onUnreadable={setProblem} onClick={add}>
           {isSaving ? "Creating…" : "Add"}
-        </Button>
+        </SaveButton>
       </DialogActions>
     </Dialog>
   );

@@ -115,7 +115,7 @@ export function useOpenRecord(options: OpenRecordOptions) {
     setMode("edit");
   };
   const isChanged = JSON.stringify(draft) !== JSON.stringify(original);
-  return { mode, draft, isChanged, state, problem, change, save, edit };
+  return { mode, draft, isChanged, state, problem, setProblem, change, save, edit };
 }
 
 function reasonOf(error: unknown): string {

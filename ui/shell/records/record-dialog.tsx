@@ -14,6 +14,7 @@ import { useId, useState } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
 import { capitalized } from "../../../common/text";
 import { logger } from "../bridge/logger";
+import { SaveButton } from "../fields/save-button";
 import { useFocusAfter } from "../focus-return";
 import { LeaveQuestion } from "../leave-question";
 import { AddMemberModal } from "../people/add-member-modal";
@@ -64,7 +65,8 @@ interface AnyDialogProps
 
 function OpenDialog(props: AnyDialogProps) {
   const { form, recordId, profiles, onClose, onProfilesRefresh } = props;
-  const { mode, draft, isChanged, state, problem, change, save, edit } = useOpenRecord(props);
+  const { mode, draft, isChanged, state, problem, setProblem, change, save, edit } =
+    useOpenRecord(props);
   const [newMembers, setNewMembers] = useState<FamilyProfile[]>([]);
   const [lacksMember, setLacksMember] = useState<MemberField | null>(null);
   /** What takes the user away from here. */
@@ -159,17 +161,17 @@ function OpenDialog(props: AnyDialogProps) {
             Edit
           </Button>
         ) : (
-          <Button
+          <SaveButton
             key="save"
             ref={saveButton}
-            variant="contained"
             disabled={state !== "ready"}
+            onUnreadable={setProblem}
             // The second click of a double one was meant for "Edit", which stood here.
             onClick={({ detail }) => (detail < 2 || props.mode !== "view") && save()}
             startIcon={isSaving && <CircularProgress size={16} color="inherit" />}
           >
             {saves[mode]}
-          </Button>
+          </SaveButton>
         )}
       </DialogActions>
       {leave && (

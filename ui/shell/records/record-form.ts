@@ -29,6 +29,7 @@ import {
 import type { FamilyProfile } from "../../../common/records/family";
 import type { HouseholdRecord } from "../../../common/records/household";
 import type { RecordResult } from "../../../common/records/results";
+import { inSentence } from "../../../common/text";
 import type { RecordEvent } from "../analytics";
 import type { Choice } from "../fields/form-field";
 import type { IconName } from "../icons";
@@ -210,11 +211,6 @@ export function problemOf(form: AnyForm, draft: AnyValues): string | undefined {
     return isNumber(field) && !isEmpty(value) && parseOptionalNum(value as string) === null;
   });
   return unreadable && `Please enter a valid number for ${inSentence(unreadable.label)}.`;
-}
-
-/** "Monthly EMI" is "monthly EMI": abbreviations keep their capitals. */
-function inSentence(label: string): string {
-  return label.replace(/\b[A-Z](?![A-Z])/g, (letter) => letter.toLowerCase());
 }
 
 function standsIn(field: AnyField, draft: AnyValues) {
