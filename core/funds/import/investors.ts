@@ -49,14 +49,16 @@ export function findOrAddInvestor(pan: string, investorName: string): Investor {
  * children's, who are known by their names, unless several share one.
  */
 export function ownerWithoutPan(recipient: ResolvedProfile, investorName: string): number {
-  const name = toTitleCase(investorName);
+  const name = toTitleCase(investorName).toLowerCase();
   const namesakes = listProfiles().filter((member) => withoutNumber(member.name) === name);
   return namesakes.length === 1 ? namesakes[0]!.id : recipient.profileId;
 }
 
 /** "Ravi Rao (2)" is another Ravi Rao. */
 function withoutNumber(name: string): string {
-  return toTitleCase(name).replace(/ \(\d+\)$/, "");
+  return toTitleCase(name)
+    .toLowerCase()
+    .replace(/ \(\d+\)$/, "");
 }
 
 /** Somebody of that name who has a PAN already is somebody else. */

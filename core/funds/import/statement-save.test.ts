@@ -172,16 +172,20 @@ describe("whose folio it is", () => {
   });
 
   test.each([
-    ["of that name", ["Ravi Rao"], "Ravi Rao"],
-    ["unless two share the name", ["Ravi Rao", "Ravi Rao (2)"], "Asha Rao"],
-  ])("a child's in a parent's statement goes to the child %s", (_, members, owner) => {
-    for (const name of members) createProfile({ name });
-    save(statement([other("1", ""), {}]));
-    expect(rows(OWNERS)).toEqual([
-      ["1", owner],
-      ["1234567/89", "Asha Rao"],
-    ]);
-  });
+    ["of that name", ["Ravi Rao"], "Ravi Rao", RAVI.investorName],
+    ["with initials in small letters", ["A.p.j. Rao"], "A.p.j. Rao", "A.P.J. RAO"],
+    ["unless two share the name", ["Ravi Rao", "Ravi Rao (2)"], "Asha Rao", RAVI.investorName],
+  ])(
+    "a child's in a parent's statement goes to the child %s",
+    (_, members, owner, investorName) => {
+      for (const name of members) createProfile({ name });
+      save(statement([{ ...other("1", ""), investorName }, {}]));
+      expect(rows(OWNERS)).toEqual([
+        ["1", owner],
+        ["1234567/89", "Asha Rao"],
+      ]);
+    },
+  );
 
   test("without a PAN it is nobody's when several members share the e-mail, whoever comes first", () => {
     save(statement([{}, other("1", ""), other("2", "AAAPR1111A")]));
