@@ -24,6 +24,7 @@ beforeEach(async () => {
 afterEach(() => page.close());
 
 const text = () => page.getByRole("textbox", { name: "Notes" });
+const hasFocus = () => text().evaluate((field) => field === document.activeElement);
 const show = (props: object) => page.evaluate(`show(${JSON.stringify(props)})`);
 const changes = () => page.evaluate<string[]>("changes");
 const press = async (...keys: string[]) => {
@@ -63,6 +64,24 @@ test("is written in with the keyboard alone, however slowly the window draws", a
   expect((await changes()).at(-1)).toBe(documentOf({ type: "paragraph", content: [bold] }));
   await press("Control+a", "Delete");
   expect((await changes()).at(-1)).toBe(EMPTY_NOTE_DOC_JSON);
+});
+
+test("takes no focus from a field in which somebody writes by the time it has it", async () => {
+  const focus = { editable: true, autoFocus: "end" };
+  await page.evaluate(`show(${JSON.stringify({ ...focus, instanceKey: "opened" })})`);
+  await expect.poll(hasFocus).toBe(true);
+  await page.evaluate(`{
+    const draw = requestAnimationFrame;
+    requestAnimationFrame = (next) => draw(() => {
+      document.querySelector("input").focus();
+      next();
+      isDrawn = true;
+    });
+    isDrawn = false;
+    show(${JSON.stringify({ ...focus, instanceKey: "late" })});
+  }`);
+  await page.waitForFunction("isDrawn");
+  expect(await hasFocus()).toBe(false);
 });
 
 test("says where text is missing", async () => {

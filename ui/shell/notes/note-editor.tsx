@@ -8,6 +8,9 @@ import type { NoteEditorProps } from "./note-rich-text-editor";
 import { EDITOR_HEIGHT, noteText } from "./note-text";
 import { NoteToolbar } from "./note-toolbar";
 
+/** The editor can take a while to load, and would get the rest of what somebody types into a title. */
+const isTypingElsewhere = () => document.activeElement?.matches("input, textarea") ?? false;
+
 export function NoteEditor(props: NoteEditorProps & { focusedKey: RefObject<string | undefined> }) {
   const { editable, instanceKey, autoFocus, fontFamily, variant = "default", focusedKey } = props;
   const place = useRef<HTMLDivElement>(null);
@@ -21,7 +24,8 @@ export function NoteEditor(props: NoteEditorProps & { focusedKey: RefObject<stri
     focusedKey.current = instanceKey;
     // A dialog that is just opening takes the focus first.
     requestAnimationFrame(() => {
-      if (!editor.isDestroyed) editor.commands.focus(autoFocus === "start" ? "start" : "end");
+      if (editor.isDestroyed || isTypingElsewhere()) return;
+      editor.commands.focus(autoFocus === "start" ? "start" : "end");
     });
   }, [editor, editable, autoFocus, instanceKey, focusedKey]);
 
