@@ -25,6 +25,7 @@ import { logger } from "./shell/bridge/logger";
 import { AppLayout } from "./shell/frame/app-layout";
 import { LoadingScreen } from "./shell/loading-screen";
 import { useHarmlessDoubleClicks } from "./shell/page/double-clicks";
+import { usePageKept } from "./shell/page/half-done";
 import { PageGuard } from "./shell/page/page-guard";
 import { leavePage, savePage } from "./shell/page/unsaved-work";
 import { PrivacyProvider } from "./shell/privacy/privacy-provider";
@@ -165,6 +166,7 @@ function Root() {
 function Pages() {
   const { pathname } = useLocation();
   useHarmlessDoubleClicks();
+  usePageKept();
   return (
     <PageGuard address={pathname}>
       <Suspense>{useRoutes(routes)}</Suspense>

@@ -23,6 +23,8 @@ interface WorkDialogProps {
   isWorking: boolean;
   onBegin(): void;
   onClose(): void;
+  /** Escape and a click beside it, where they don't simply close it. */
+  onDismiss?(): void;
   children: ReactNode;
 }
 
@@ -36,7 +38,7 @@ export function WorkDialog(props: WorkDialogProps) {
   return (
     <Dialog
       open
-      onClose={isWorking ? undefined : onClose}
+      onClose={isWorking ? undefined : (props.onDismiss ?? onClose)}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width: "100%", maxWidth: width } } }}
     >

@@ -15,6 +15,7 @@ import { useFocusKept } from "../../shell/focus-return";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { MoreActions } from "../../shell/more-actions";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
+import { useHalfDone } from "../../shell/page/half-done";
 import { GENDERS, RELATIONSHIP_OPTIONS } from "../../shell/people/add-member-modal";
 import { profileService } from "../../shell/people/profile-service";
 import { InlineSensitiveName } from "../../shell/privacy/sensitive-data";
@@ -105,6 +106,8 @@ function ProfileForm({ profile, onSaved, onClose }: ProfileCardProps & { onClose
   const [isSaving, setSaving] = useState(false);
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
+  const isChanged = JSON.stringify(form) !== JSON.stringify(stored);
+  const { question } = useHalfDone("profile", isChanged && !isSaving);
   const change = (field: keyof Form) => (text: string) =>
     setForm((last) => ({ ...last, [field]: text }));
 
@@ -180,6 +183,7 @@ function ProfileForm({ profile, onSaved, onClose }: ProfileCardProps & { onClose
           Save
         </SaveButton>
       </Box>
+      {question}
     </>
   );
 }

@@ -11,6 +11,7 @@ import { PasswordField } from "../../shell/fields/password-field";
 import { useFocusWhenWrong } from "../../shell/focus-return";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { NoteRichTextEditor } from "../../shell/notes/note-rich-text-editor";
+import { useHalfDone } from "../../shell/page/half-done";
 import { InsuranceFieldRow } from "../../shell/records/details";
 import { useSnackbar } from "../../shell/snackbar";
 import { WorkDialog } from "../../shell/work-dialog";
@@ -31,17 +32,20 @@ interface AddCredentialModalProps {
 export function AddCredentialModal({ onSaved, onClose, ...given }: AddCredentialModalProps) {
   // As it was when the dialog opened.
   const [credential] = useState(given.credential);
-  const [fields, setFields] = useState({
+  const [original] = useState({
     title: credential?.title ?? "",
     username: credential?.username ?? "",
     password: credential?.password ?? "",
     url: credential?.url ?? "",
     notes: normalizeNoteBodyForEditor(credential?.notes),
   });
+  const [fields, setFields] = useState(original);
   const [problem, setProblem] = useState("");
   const titleField = useRef<HTMLInputElement>(null);
   useFocusWhenWrong(titleField, problem);
   const [isSaving, setSaving] = useState(false);
+  const isChanged = JSON.stringify(fields) !== JSON.stringify(original);
+  const { leave, question } = useHalfDone("credential", isChanged && !isSaving);
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
   const change = (field: keyof typeof fields) => (text: string) =>
@@ -109,6 +113,7 @@ export function AddCredentialModal({ onSaved, onClose, ...given }: AddCredential
       isWorking={isSaving}
       onBegin={save}
       onClose={onClose}
+      onDismiss={() => leave(onClose)}
     >
       <FormTextField
         inputRef={titleField}
@@ -154,6 +159,7 @@ export function AddCredentialModal({ onSaved, onClose, ...given }: AddCredential
           placeholder={CREDENTIAL_NOTES_PLACEHOLDER}
         />
       </div>
+      {question}
     </WorkDialog>
   );
 }

@@ -4,10 +4,10 @@
  * whoever leaves is asked.
  */
 import { type ReactNode, useCallback, useEffect, useState } from "react";
-import { useBlocker } from "react-router";
 import { logger } from "../bridge/logger";
 import { useLatestAnswer } from "../latest-answer";
 import { LeaveQuestion } from "../leave-question";
+import { keepPageFor } from "./half-done";
 
 interface UnsavedWork {
   isSaved(): boolean;
@@ -46,7 +46,6 @@ const notSaved = (error: unknown) => logger.error("The page could not be saved",
 export function useUnsavedWork(called: string, work: UnsavedWork): ReactNode {
   const [go, setGo] = useState<(() => void) | null>(null);
   const latest = useLatestAnswer();
-  const blocker = useBlocker(() => !work.isSaved());
 
   // Of several ways out, the last one counts.
   const leave = useCallback(
@@ -56,14 +55,12 @@ export function useUnsavedWork(called: string, work: UnsavedWork): ReactNode {
   );
 
   useEffect(() => {
-    if (blocker.state === "blocked") leave(blocker.proceed);
-  }, [blocker, leave]);
-
-  useEffect(() => {
     const page = { work, leave };
     open = page;
+    const letGo = keepPageFor({ isSaved: work.isSaved, leave });
     for (const end of ENDS) window.addEventListener(end, work.sendRest);
     return () => {
+      letGo();
       if (open === page) open = null;
       for (const end of ENDS) window.removeEventListener(end, work.sendRest);
     };

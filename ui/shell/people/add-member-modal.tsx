@@ -14,6 +14,7 @@ import { ChoiceField, FormTextField } from "../fields/form-field";
 import { SaveButton } from "../fields/save-button";
 import { useFocusAfter } from "../focus-return";
 import { useLatestAnswer } from "../latest-answer";
+import { useHalfDone } from "../page/half-done";
 import { useSnackbar } from "../snackbar";
 import { trackProfileCreated, trackProfileCreateFailed } from "./member-events";
 import { profileService } from "./profile-service";
@@ -49,6 +50,8 @@ export function AddMemberModal(props: AddMemberModalProps) {
   const [isSaving, setSaving] = useState(false);
   const latest = useLatestAnswer();
   const addButton = useFocusAfter<HTMLButtonElement>(isSaving);
+  const isChanged = [name, dateOfBirth, gender, relationship].some(Boolean);
+  const { leave, question } = useHalfDone("family member", isChanged && !isSaving);
   const titleId = useId();
 
   const fail = (sentence: string) => {
@@ -88,7 +91,7 @@ export function AddMemberModal(props: AddMemberModalProps) {
   return (
     <Dialog
       open
-      onClose={isSaving ? undefined : onClose}
+      onClose={isSaving ? undefined : () => leave(onClose)}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width: "72%", maxWidth: 410 } } }}
     >
@@ -139,6 +142,7 @@ export function AddMemberModal(props: AddMemberModalProps) {
           {isSaving ? "Creating…" : "Add"}
         </SaveButton>
       </DialogActions>
+      {question}
     </Dialog>
   );
 }

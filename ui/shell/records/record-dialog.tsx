@@ -16,7 +16,7 @@ import { capitalized } from "../../../common/text";
 import { logger } from "../bridge/logger";
 import { SaveButton } from "../fields/save-button";
 import { useFocusAfter } from "../focus-return";
-import { LeaveQuestion } from "../leave-question";
+import { useHalfDone } from "../page/half-done";
 import { AddMemberModal } from "../people/add-member-modal";
 import { type RecordDialogMode, useOpenRecord } from "./open-record";
 import { RecordDetails, RecordFields } from "./record-fields";
@@ -69,13 +69,13 @@ function OpenDialog(props: AnyDialogProps) {
     useOpenRecord(props);
   const [newMembers, setNewMembers] = useState<FamilyProfile[]>([]);
   const [lacksMember, setLacksMember] = useState<MemberField | null>(null);
-  /** What takes the user away from here. */
-  const [leave, setLeave] = useState<(() => void) | null>(null);
   const isSaving = state === "saving";
   const saveButton = useFocusAfter<HTMLButtonElement>(isSaving);
   const titleId = useId();
   const texts = form.texts(draft);
   const { called, calledShort = called } = form;
+  // What is on its way isn't left behind.
+  const { leave, question } = useHalfDone(calledShort, isChanged && !isSaving);
   const { saves = { add: `Save ${calledShort}`, edit: `Update ${calledShort}` } } = form;
 
   const addMember = (member: FamilyProfile) => {
@@ -107,7 +107,7 @@ function OpenDialog(props: AnyDialogProps) {
   return (
     <Dialog
       open
-      onClose={isSaving ? undefined : onClose}
+      onClose={isSaving ? undefined : () => leave(onClose)}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width: "100%", maxWidth: 610 } } }}
     >
@@ -147,7 +147,7 @@ function OpenDialog(props: AnyDialogProps) {
               wanted={props.wanted}
               change={(changes) => change(() => changes)}
               onCreateMember={setLacksMember}
-              onLeave={(go) => (isChanged ? setLeave(() => go) : go())}
+              onLeave={leave}
             />
           )}
         </Box>
@@ -174,9 +174,7 @@ function OpenDialog(props: AnyDialogProps) {
           </SaveButton>
         )}
       </DialogActions>
-      {leave && (
-        <LeaveQuestion called={calledShort} onClose={() => setLeave(null)} onLeave={leave} />
-      )}
+      {question}
       {lacksMember && (
         <AddMemberModal
           successMessage="Family member added successfully."

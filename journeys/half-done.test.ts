@@ -1,0 +1,97 @@
+/** What somebody has half typed outlasts a slip of the finger: Escape, a click beside it, "back". */
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { launch, type RunningApp } from "./app";
+import { onRecordPage } from "./record-pages";
+
+let app: RunningApp;
+let page: Page;
+
+beforeAll(async () => {
+  app = await launch({ vault: "new" });
+  page = app.page;
+  await app.call("family.createProfile", { name: "Ravi Rao" });
+});
+afterAll(() => app?.close());
+
+const { dialog, button, fill, pick } = onRecordPage(() => page);
+const question = (called: string) =>
+  page.getByRole("dialog", { name: `This ${called} isn't saved. Leave anyway?` });
+const field = (name: string) => page.getByRole("textbox", { name, exact: true });
+
+/** By links, so that "back" leads to the first page. */
+async function goTo(...links: string[]) {
+  await app.open("/");
+  for (const link of links) await button(link).first().click();
+}
+
+const SLIPS = [
+  () => page.keyboard.press("Escape"),
+  () => page.mouse.click(5, 300),
+  () => page.goBack(),
+];
+
+test.each([
+  ["policy", ["Insurance"], ["Add life insurance"], "Insurer"],
+  ["credential", ["Vault", "Passwords"], ["Add credential"], "Username"],
+  ["credential", ["Vault", "Passwords", "ATM card PIN No URL"], ["More actions", "Edit"], "URL"],
+  ["family member", ["Family"], ["Add Member"], "Full name"],
+])("a half-filled %s is left after a question, others at once (%j)", async (...row) => {
+  const [called, way, opening, name] = row;
+  const open = async () => {
+    for (const words of opening)
+      await button(words)
+        .or(page.getByRole("menuitem", { name: words }))
+        .first()
+        .click();
+  };
+  await goTo(...way);
+  await open();
+  await field(name).waitFor();
+  await page.keyboard.press("Escape");
+  await dialog().waitFor({ state: "detached" });
+
+  await open();
+  await field(name).fill("half of it");
+  const address = page.url();
+  for (const slip of SLIPS) {
+    await slip();
+    await question(called).waitFor();
+    await button("Stay").click();
+    await question(called).waitFor({ state: "detached" });
+  }
+  expect(await field(name).inputValue()).toBe("half of it");
+  expect(page.url()).toBe(address);
+  await button("Cancel").click();
+  await dialog().waitFor({ state: "detached" });
+});
+
+test("with one dialog above another, 'back' asks once for all of it", async () => {
+  await goTo("Insurance", "Add life insurance");
+  await fill({ "Display name": "Term plan" });
+  await pick("Nominees", "Create family member");
+  await field("Full name").fill("Asha");
+  await page.goBack();
+  await question("policy").waitFor();
+  expect(await page.locator("[role=dialog]").count()).toBe(3);
+  await button("Leave").click();
+  await page.getByRole("heading", { name: "Net Worth" }).waitFor();
+  expect(await dialog().count()).toBe(0);
+});
+
+test("a member's page holds links and 'back' while somebody edits who it is", async () => {
+  await goTo("Family");
+  await page.getByRole("button", { name: /Ravi Rao/ }).click();
+  await button("More actions").first().click();
+  await page.getByRole("menuitem", { name: "Edit profile" }).click();
+  await field("Name").fill("Ravi Kumar Rao");
+  for (const leave of [() => page.goBack(), () => button("Insurance").click()]) {
+    await leave();
+    await question("profile").waitFor();
+    await button("Stay").click();
+  }
+  await button("Save").click();
+  await page.getByRole("heading", { name: "Ravi Kumar Rao" }).waitFor();
+  await page.goBack();
+  await page.getByRole("heading", { name: "Family Members" }).waitFor();
+});

@@ -1,0 +1,56 @@
+/** What is half typed goes with its page or dialog, so whoever leaves is asked first, and asked once. */
+import { type ReactNode, useEffect, useState } from "react";
+import { useBlocker } from "react-router";
+import { LeaveQuestion } from "../leave-question";
+
+interface HalfDone {
+  isSaved(): boolean;
+  /** Goes as soon as nothing is lost by it, or when the user says so. */
+  leave(go: () => void): void;
+}
+
+/** As it was begun: a dialog comes after the one from which it was opened. */
+const begun = new Set<HalfDone>();
+
+/** Until the answer is called, the way to another page leads past this. */
+export function keepPageFor(work: HalfDone): () => void {
+  begun.add(work);
+  return () => void begun.delete(work);
+}
+
+/** With the first, all that was opened from there goes too. */
+const firstUnsaved = () => [...begun].find((work) => !work.isSaved());
+
+/** Of all that hold a way out, the router heeds the last one alone: this one speaks for everybody. */
+export function usePageKept(): void {
+  const blocker = useBlocker(() => firstUnsaved() !== undefined);
+  useEffect(() => {
+    if (blocker.state !== "blocked") return;
+    const work = firstUnsaved();
+    if (work) work.leave(blocker.proceed);
+    else blocker.proceed();
+  }, [blocker]);
+}
+
+/**
+ * For a form with a button that saves it. `leave` is the way out of it, and `question` is for the form
+ * to draw: whether to leave "this policy" as it is.
+ */
+export function useHalfDone(called: string, isChanged: boolean) {
+  const [go, setGo] = useState<(() => void) | null>(null);
+  const [work] = useState<HalfDone>(() => ({
+    isSaved: () => false,
+    leave: (go) => setGo(() => go),
+  }));
+  useEffect(() => (isChanged ? keepPageFor(work) : undefined), [isChanged, work]);
+
+  const giveUp = () => {
+    // It may lead to another page.
+    begun.delete(work);
+    go?.();
+  };
+  const question: ReactNode = go && (
+    <LeaveQuestion called={called} onClose={() => setGo(null)} onLeave={giveUp} />
+  );
+  return { question, leave: (go: () => void) => (isChanged ? work.leave(go) : go()) };
+}
