@@ -378,7 +378,11 @@ test("a folder's viewer closes with its last document, and stays closed when oth
     page.waitForEvent("filechooser"),
     button("Add document").first().click(),
   ]);
+  const slow = await app.delay("documentFolder.addToFolder", { times: 1 });
   await chooser.setFiles(paper("reply.txt", "Dear Meera"));
+  await slow.met();
+  for (const add of await button("Add document").all()) expect(await add.isDisabled()).toBe(true);
+  await slow.lift();
   await text("reply.txt").first().waitFor();
   expect(await page.getByRole("dialog").count()).toBe(0);
 });

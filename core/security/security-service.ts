@@ -32,11 +32,12 @@ import { clearRecoverySession, getRecoverySession } from "./reset/recovery-sessi
 import { SecureWipeService } from "./secure-memory";
 import { type SessionBackupKeys, SessionManager } from "./session";
 import { isWrongKey, sentenceOf } from "./sign-in-failure";
+import { PAPER_LIMIT_MS, papersTakenIn } from "./stay-signed-in";
 import { keyOfTypedPassword } from "./typed-password";
 
-/** How long a sign-out may take over the last backup, and over the edit lock after it. */
+/** How long a sign-out may take over the last backup. The edit lock comes after it, papers before. */
 const LAST_BACKUP_LIMIT_MS = 30_000;
-export const SIGN_OUT_LIMIT_MS = LAST_BACKUP_LIMIT_MS + RELEASE_LIMIT_MS;
+export const SIGN_OUT_LIMIT_MS = PAPER_LIMIT_MS + LAST_BACKUP_LIMIT_MS + RELEASE_LIMIT_MS;
 
 const SIGNED_OUT_MEANWHILE = "Signed out meanwhile. Please sign in again.";
 
@@ -308,6 +309,7 @@ export class SecurityService {
   private async cleanUpAndReleaseLock(): Promise<void> {
     let attemptedDriveRelease = false;
     try {
+      await papersTakenIn();
       this.stopBackgroundWork();
       const reset = getRecoverySession();
       const tasks = BackgroundTaskManager.getInstance();

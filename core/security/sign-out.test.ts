@@ -5,6 +5,7 @@ import { AppModeService } from "../sync/app-mode";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { SecurityService } from "./security-service";
 import { SessionManager } from "./session";
+import { takingIn } from "./stay-signed-in";
 import { useTestComputer } from "./test-computer";
 
 const security = SecurityService.getInstance();
@@ -69,8 +70,9 @@ it("closes the vault even when a step before it fails", async () => {
   expect(database.isOpen()).toBe(false);
 });
 
-it("waits 30 s for the backup and 10 s for the lock, not longer; all who ask share one sign-out", async () => {
+it("waits 30 s for a paper, 30 s for the backup and 10 s for the lock; all who ask share one sign-out", async () => {
   const forever = () => new Promise<void>(() => {});
+  void takingIn(forever);
   vi.spyOn(tasks, "finishBeforeSignOut").mockImplementation(forever);
   vi.spyOn(tasks, "releaseLockAtSignOut").mockImplementation(forever);
   let isDone = false;
@@ -78,7 +80,7 @@ it("waits 30 s for the backup and 10 s for the lock, not longer; all who ask sha
   void security.performCleanup({ releaseLock: true }).then(() => {
     isDone = true;
   });
-  await clock.advance(39_999);
+  await clock.advance(69_999);
   expect([isDone, database.isOpen()]).toEqual([false, true]);
   await clock.advance(1);
   expect([isDone, database.isOpen()]).toEqual([true, false]);

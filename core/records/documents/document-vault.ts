@@ -14,7 +14,7 @@ import type { CommandResult } from "../../../common/records/results";
 import { logger } from "../../app/log";
 import { answering, failureOf, Refusal } from "../../app/refusal";
 import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
-import { staySignedInDuring } from "../../security/stay-signed-in";
+import { takingIn } from "../../security/stay-signed-in";
 import { DatabaseService } from "../../store/database";
 import { checkWriteAllowed } from "../../sync/app-mode";
 import { DocumentSyncService } from "../../sync/backup/document-sync";
@@ -29,13 +29,20 @@ const folders = new FolderRepository();
 const links = new DocumentLinkRepository();
 
 /** Without a folder, to the vault's root. A document that is there already moves to the new place. */
-export async function addToVault(
+export function addToVault(
+  path: string,
+  folderId: number | null,
+): Promise<DocumentAddResult | Blocked> {
+  return takingIn(() => addPicked(path, folderId));
+}
+
+async function addPicked(
   path: string,
   folderId: number | null,
 ): Promise<DocumentAddResult | Blocked> {
   try {
     checkFolder(folderId);
-    const file = await staySignedInDuring(() => readPickedFile(path));
+    const file = await readPickedFile(path);
     // Another computer may have taken over since; its data would be lost.
     if (!checkWriteAllowed(askingWindow())) return BLOCKED;
     // It may have been deleted while the file was read.

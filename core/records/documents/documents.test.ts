@@ -16,6 +16,7 @@ import { configureLogging } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import { loggedText } from "../../app/test-logs";
 import type { TestPlatform } from "../../platform/test-platform";
+import { SecurityService } from "../../security/security-service";
 import { SessionManager } from "../../security/session";
 import type { Connection } from "../../store/connection";
 import { AppModeService } from "../../sync/app-mode";
@@ -371,4 +372,10 @@ it("the numbers in a document's name stay out of the logs", async () => {
   folder("Locker 4821");
   expect(loggedText()).toContain("Aadhaar #### #### ####.pdf");
   expect(loggedText()).not.toMatch(/4821 7730|Locker 4821/);
+});
+
+it("keeps a large file that was picked just before the vault closes", async () => {
+  const adding = addToVault(pickable("scan.tiff", new Uint8Array(130 * 1024 * 1024)), null);
+  await SecurityService.getInstance().performCleanup({ releaseLock: true });
+  expect(await adding).toMatchObject({ success: true, isNew: true });
 });

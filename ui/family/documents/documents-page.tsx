@@ -66,6 +66,7 @@ function Vault() {
   const [search, setSearch] = useState("");
   const [open, setOpen] = useState<Open | null>(null);
   const place = useFocusKept<HTMLDivElement>();
+  const adding = useFocusKept<HTMLDivElement>();
   const navigate = useNavigate();
 
   useEffect(() => track("vault_documents_page_viewed"), []);
@@ -112,7 +113,11 @@ function Vault() {
     if (isLoading || (isSearching && !contents)) return <Loading />;
     if (folders.length === 0 && rootFiles.length === 0)
       // Nobody knows whether there is nothing while something couldn't be read.
-      return problems.length === 0 && <EmptyVault onAddDocument={addDocument} />;
+      return (
+        problems.length === 0 && (
+          <EmptyVault isAdding={files.isAdding} onAddDocument={addDocument} />
+        )
+      );
     if (isSearching && contents)
       return (
         <VaultDocumentsSearchResults
@@ -158,10 +163,13 @@ function Vault() {
         title={ROOT_LABEL}
         subtitle="Organize Insurance Policies, KYC documents, Property Deeds, and more in one place."
       >
-        <VaultAddMenu
-          onAddDocument={addDocument}
-          onAddFolder={() => setOpen({ dialog: "new folder" })}
-        />
+        <div {...adding}>
+          <VaultAddMenu
+            isAdding={files.isAdding}
+            onAddDocument={addDocument}
+            onAddFolder={() => setOpen({ dialog: "new folder" })}
+          />
+        </div>
       </PageHeading>
       <Box {...place} sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}>
         <SearchField
@@ -239,14 +247,15 @@ function useFolderContents(vault: VaultContents, isWanted: boolean): FolderConte
   return isRead ? read.contents : null;
 }
 
-function EmptyVault({ onAddDocument }: { onAddDocument(): void }) {
+function EmptyVault(props: { isAdding: boolean; onAddDocument(): void }) {
   return (
     <EmptyState
       icon={<MinimalistIcon name="folder-open" strokeWidth={1.5} />}
       headline="No folders or documents yet"
       description="Create a folder or add a document at the top level. Open a folder to add documents inside it."
       buttonText="Add document"
-      onButtonClick={onAddDocument}
+      isWorking={props.isAdding}
+      onButtonClick={props.onAddDocument}
     />
   );
 }

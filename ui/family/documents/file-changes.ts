@@ -1,4 +1,5 @@
 /** What both pages of the documents vault do with files, and what they say about it. */
+import { useState } from "react";
 import { isWriteBlocked } from "../../../common/bridge/write-blocked";
 import { track } from "../../shell/analytics";
 import { chooseFile } from "../../shell/fields/file-chooser";
@@ -10,13 +11,16 @@ import { useSnackbar } from "../../shell/snackbar";
 type Location = "documents_root" | "folder";
 
 export function useFileChanges(location: Location, onChanged: () => void) {
+  const [isAdding, setAdding] = useState(false);
   const { showSnackbar } = useSnackbar();
   const download = useDocumentDownload("Failed to save document.");
 
   const addPicked = async (file: File, folderId: number | null) => {
+    setAdding(true);
     const answer = await (folderId === null
       ? documentsService.addToRoot(file)
-      : documentsService.addToFolder(file, folderId));
+      : documentsService.addToFolder(file, folderId)
+    ).finally(() => setAdding(false));
     if (isWriteBlocked(answer)) return;
     if (answer.success) {
       track("vault_document_uploaded", { location });
@@ -29,6 +33,8 @@ export function useFileChanges(location: Location, onChanged: () => void) {
 
   return {
     download,
+    /** A file is on its way into the vault, which can take a while. */
+    isAdding,
     /** Without a folder, to the vault's root. */
     add: (folderId: number | null) => chooseFile((file) => void addPicked(file, folderId)),
     /** Answers whether the file has gone. */

@@ -81,7 +81,7 @@ function Folder({ id }: { id: number }) {
       return problems.length > 0 ? notice : <NotFound reason="This folder no longer exists." />;
     return (
       <>
-        <Header folder={folder} onAddDocument={addDocument} />
+        <Header folder={folder} isAdding={files.isAdding} onAddDocument={addDocument} />
         <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 2 }}>
           <SearchField
             label={`Search documents in ${folder.name}`}
@@ -117,6 +117,7 @@ function Folder({ id }: { id: number }) {
               headline="No documents in this folder"
               description="Add PDFs, images, or other documents you want to keep in the vault."
               buttonText="Add document"
+              isWorking={files.isAdding}
               onButtonClick={addDocument}
             />
           )}
@@ -168,7 +169,13 @@ async function readFolder(id: number): Promise<Read> {
   return { folders, documents: files.documents, problems: [] };
 }
 
-function Header({ folder, onAddDocument }: { folder: VaultFolder; onAddDocument(): void }) {
+interface HeaderProps {
+  folder: VaultFolder;
+  isAdding: boolean;
+  onAddDocument(): void;
+}
+
+function Header({ folder, isAdding, onAddDocument }: HeaderProps) {
   const { name, file_count, last_updated } = folder;
   return (
     <>
@@ -192,6 +199,8 @@ function Header({ folder, onAddDocument }: { folder: VaultFolder; onAddDocument(
         <Button
           variant="contained"
           size="small"
+          loading={isAdding}
+          loadingPosition="start"
           startIcon={<MinimalistIcon name="plus" size="sm" />}
           onClick={onAddDocument}
         >

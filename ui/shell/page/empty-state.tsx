@@ -19,6 +19,8 @@ interface EmptyStateProps {
   buttonSize?: ButtonProps["size"];
   buttonSx?: ButtonProps["sx"];
   buttonTooltip?: string;
+  /** What the button does is being done. */
+  isWorking?: boolean;
   /** Takes the place of the button. */
   action?: ReactNode;
   sx?: SxProps<Theme>;
@@ -47,11 +49,14 @@ export function EmptyState(props: EmptyStateProps) {
 
 function EmptyStateButton(props: EmptyStateProps) {
   const { buttonText, onButtonClick, buttonStartIcon, buttonSize, buttonSx, buttonTooltip } = props;
+  const { isWorking } = props;
   if (!buttonText || !onButtonClick) return null;
   const button = (
     <Button
       variant="contained"
       onClick={onButtonClick}
+      loading={isWorking}
+      loadingPosition="start"
       startIcon={buttonStartIcon}
       size={buttonSize}
       sx={buttonSx}

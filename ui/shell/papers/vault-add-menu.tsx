@@ -7,14 +7,16 @@ const OFFERS = [
 ] as const;
 
 interface VaultAddMenuProps {
+  isAdding?: boolean;
   onAddDocument(): void;
   onAddFolder(): void;
 }
 
-export function VaultAddMenu({ onAddDocument, onAddFolder }: VaultAddMenuProps) {
+export function VaultAddMenu({ isAdding, onAddDocument, onAddFolder }: VaultAddMenuProps) {
   return (
     <AddMenu<Record<"document" | "folder", unknown>>
       offers={OFFERS}
+      working={isAdding ? "Adding…" : undefined}
       onAdd={({ list }) => (list === "document" ? onAddDocument() : onAddFolder())}
     />
   );
