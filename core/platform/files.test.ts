@@ -40,6 +40,7 @@ test("a name from another system is suggested in a form that this one takes", as
     expect(await systemFiles.askWhereToSave({ title: "Save", suggestedName })).toBe(
       "/tmp/copy.pdf",
     );
+    expect(requests().at(-1)).toContain("--confirm-overwrite");
     return basename(requests().at(-1)?.at(-1) ?? "");
   };
   expect(await suggest('../"Deed": final?\t🏠.pdf')).toBe("..--Deed-- final--🏠.pdf");
@@ -47,6 +48,22 @@ test("a name from another system is suggested in a form that this one takes", as
   const short = await suggest(`${"विलेख ".repeat(42)}.pdf`);
   expect(short).toMatch(/^विलेख विलेख .+ विलेख \.pdf$/);
   expect(Buffer.byteLength(short)).toBeLessThan(255);
+});
+
+test.each([
+  ["darwin", "osascript", "echo 'execution error: User cancelled. (-128)' >&2; exit 1", false],
+  ["darwin", "osascript", "echo 'execution error: Not allowed. (-1743)' >&2; exit 1", true],
+  ["win32", "powershell.exe", "exit 0", false],
+  ["win32", "powershell.exe", "exit 1", true],
+  ["linux", "zenity", "exit 1", false],
+] as const)("on %s a save dialog (%s: %s) has failed: %s", async (...row) => {
+  const [system, program, script, hasFailed] = row;
+  playSystem(system, { [program]: script });
+  const asked = systemFiles.askWhereToSave({ title: "Save", suggestedName: "PAN 4821.pdf" });
+  const outcome = await asked.catch((error: Error) => error.message);
+  // The log gets these words, and nobody's numbers.
+  if (hasFailed) expect(outcome).toMatch(/^The save dialog could not be opened \([^ ]+: 1\)\.$/);
+  else expect(outcome).toBe(null);
 });
 
 test("the Explorer's exit status counts for nothing, a folder that isn't there does", async () => {

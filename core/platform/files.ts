@@ -95,6 +95,8 @@ function saveDialog(title: string, name: string): [program: string, args: string
   }
   if (process.platform === "win32") {
     const script =
+      // Else it would go on without a dialog, and end as if somebody had cancelled it.
+      "$ErrorActionPreference = 'Stop';" +
       "Add-Type -AssemblyName System.Windows.Forms;" +
       "$d = New-Object System.Windows.Forms.SaveFileDialog;" +
       "$d.Title = $env:ZELVANTI_TITLE; $d.FileName = $env:ZELVANTI_NAME;" +
@@ -106,18 +108,33 @@ function saveDialog(title: string, name: string): [program: string, args: string
   }
   return [
     "zenity",
-    ["--file-selection", "--save", `--title=${title}`, `--filename=${join(homedir(), name)}`],
+    [
+      "--file-selection",
+      "--save",
+      "--confirm-overwrite",
+      `--title=${title}`,
+      `--filename=${join(homedir(), name)}`,
+    ],
   ];
 }
 
 function run(program: string, args: string[], variables: Record<string, string>): Promise<string> {
-  return new Promise((answer) => {
+  return new Promise((answer, fail) => {
     const env = { ...process.env, ...variables };
-    execFile(program, args, { env }, (error, output) => {
-      if ((error as NodeJS.ErrnoException | null)?.code === "ENOENT") answer("no such program");
-      else answer(error ? "" : output);
+    execFile(program, args, { env }, (error, output, complaint) => {
+      if (!error) answer(output);
+      else if (error.code === "ENOENT") answer("no such program");
+      else if (wasCancelled(complaint)) answer("");
+      // Its own words repeat the document's name.
+      else fail(new Error(`The save dialog could not be opened (${program}: ${error.code}).`));
     });
   });
+}
+
+/** A dialog that ended with an error. On Windows one that is cancelled ends without. */
+function wasCancelled(complaint: string): boolean {
+  if (process.platform === "darwin") return complaint.includes("(-128)");
+  return process.platform !== "win32";
 }
 
 const LONGEST_NAME_BYTES = 200;

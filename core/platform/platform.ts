@@ -224,7 +224,7 @@ export interface PortalWindow {
 // --- files ---------------------------------------------------------------------------------------
 
 export interface Files {
-  /** Asks where to save; null when the user thought better of it. */
+  /** Asks where to save; null when the user thought better of it. Rejects when nobody could be asked. */
   askWhereToSave(options: { title: string; suggestedName: string }): Promise<string | null>;
   /** Opens a folder in the system's file manager; answers the system's error text, empty when it worked. */
   openFolder(path: string): Promise<string>;
