@@ -37,11 +37,16 @@ test("a document without visible text is stored as nothing", () => {
 
 test("a search looks through the title and every text of the body", () => {
   const list = { type: "bulletList", content: [{ type: "listItem", content: [paragraph("c")] }] };
-  const body = document(paragraph("Tax", "es"), list, { type: "text", text: 5 }, [], "no node");
-  expect(getNoteBodySearchText(body)).toBe("Tax es c");
+  // As when only its beginning is bold.
+  const word = paragraph("Tax", "es");
+  const body = document(word, list, { type: "text", text: 5 }, [], "no node");
+  expect(getNoteBodySearchText(body)).toBe("Taxes c");
+  const lines = paragraph("Locker", "12");
+  lines.content.splice(1, 0, { type: "hardBreak" } as never);
+  expect(getNoteBodySearchText(document(lines))).toBe("Locker 12");
   expect(getNoteBodySearchText("{plain")).toBe("{plain");
   expect(noteMatchesSearch({ title: "Income TAX", body: "" }, "tax")).toBe(true);
-  expect(noteMatchesSearch({ title: "Locker", body }, "tax")).toBe(true);
+  expect(noteMatchesSearch({ title: "Locker", body }, "taxes")).toBe(true);
   expect(noteMatchesSearch({ title: "Locker", body }, "paragraph")).toBe(false);
 });
 

@@ -42,7 +42,7 @@ export function isNoteBodyEmpty(body: string | null | undefined): boolean {
 export function getNoteBodySearchText(body: string | null | undefined): string {
   if (!body?.trim()) return "";
   const root = parse(body);
-  return root === undefined ? body : [...textsOf(root)].join(" ");
+  return root === undefined ? body : textsIn([root]).join(" ");
 }
 
 /** The query comes trimmed and in lower case. */
@@ -66,16 +66,23 @@ function linesBelow(value: unknown): string[] {
   if (!Array.isArray(content)) return [];
   return content.flatMap((child) => {
     const { type } = asNode(child);
-    if (LINES.includes(type as string)) return [...textsOf(child)].join("");
+    if (LINES.includes(type as string)) return textsIn([child]).join("");
     return type === "horizontalRule" ? "---" : linesBelow(child);
   });
 }
 
-/** The texts below a node, in their order. */
-function* textsOf(value: unknown): Generator<string> {
-  const { type, text, content } = asNode(value);
-  if (type === "text" && typeof text === "string") yield text;
-  if (Array.isArray(content)) for (const child of content) yield* textsOf(child);
+/** The texts in these nodes and below, in their order. Where only the formatting changes, one goes on. */
+function textsIn(nodes: unknown[]): string[] {
+  const texts: string[] = [];
+  let goesOn = false;
+  for (const node of nodes) {
+    const { type, text, content } = asNode(node);
+    const own = type === "text" && typeof text === "string" ? text : undefined;
+    if (own !== undefined) texts.push(goesOn ? texts.pop() + own : own);
+    if (Array.isArray(content)) texts.push(...textsIn(content));
+    goesOn = own !== undefined;
+  }
+  return texts;
 }
 
 function parse(text: string): unknown {
