@@ -120,6 +120,10 @@ test("a text without a title of its own isn't lost when nobody can be asked for 
   await startNote();
   await body().click();
   await type("no title");
+  await text("Add a title to save this note").waitFor();
+  await page.goBack();
+  await text("This note has no title, so it isn't saved. Leave anyway?").waitFor();
+  await button("Stay").click();
   const isOver = await app.fail("security.checkTimeout", { answer: true });
   await page.getByLabel("Master Password").waitFor();
   await isOver.lift();

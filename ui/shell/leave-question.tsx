@@ -4,15 +4,17 @@ import { ConfirmDialog } from "./confirm-dialog";
 interface LeaveQuestionProps {
   /** What isn't saved: "policy". */
   called: string;
+  /** Why it isn't: "has no title". */
+  reason?: string;
   /** The question is done with; it comes before `onLeave`. */
   onClose(): void;
   onLeave(): void;
 }
 
-export function LeaveQuestion({ called, onClose, onLeave }: LeaveQuestionProps) {
+export function LeaveQuestion({ called, reason, onClose, onLeave }: LeaveQuestionProps) {
   return (
     <ConfirmDialog confirm="Leave" cancel="Stay" onClose={onClose} onDone={onLeave}>
-      This {called} isn't saved. Leave anyway?
+      This {called} {reason && `${reason}, so it `}isn't saved. Leave anyway?
     </ConfirmDialog>
   );
 }

@@ -102,7 +102,7 @@ function WrittenNote({ stored }: { stored?: Note }) {
   const look = useSyncExternalStore(open.subscribe, open.look);
   const { title, note } = look;
   const [isDeleting, setDeleting] = useState(false);
-  const question = useUnsavedWork("note", open);
+  const question = useUnsavedWork("note", open, title.trim() ? undefined : "has no title");
 
   useEffect(() => {
     const end = open.subscribe(() => showAddress(open.look().note));

@@ -44,7 +44,9 @@ export function openNote(note?: Note) {
   let look = see();
 
   function see(): NoteLook {
-    return { ...text, status: statusOf(), problem: canBeSaved() ? problem : "", note };
+    // Nothing is missing in a note that nobody has begun.
+    const missing = isSame(text, stored) ? "" : "Add a title to save this note";
+    return { ...text, status: statusOf(), problem: canBeSaved() ? problem : missing, note };
   }
 
   function statusOf(): NoteLook["status"] {

@@ -40,10 +40,10 @@ export async function savePage(): Promise<void> {
 const notSaved = (error: unknown) => logger.error("The page could not be saved", error);
 
 /**
- * Answers the question whether to leave "this note", for the page to draw. `work` stays the same as
- * long as the page.
+ * Answers the question whether to leave "this note", for the page to draw; a known `reason` says why
+ * it isn't saved. `work` stays the same as long as the page.
  */
-export function useUnsavedWork(called: string, work: UnsavedWork): ReactNode {
+export function useUnsavedWork(called: string, work: UnsavedWork, reason?: string): ReactNode {
   const [go, setGo] = useState<(() => void) | null>(null);
   const latest = useLatestAnswer();
 
@@ -70,5 +70,6 @@ export function useUnsavedWork(called: string, work: UnsavedWork): ReactNode {
     open = null;
     go?.();
   };
-  return go && <LeaveQuestion called={called} onClose={() => setGo(null)} onLeave={giveUp} />;
+  const question = { called, reason, onClose: () => setGo(null), onLeave: giveUp };
+  return go && <LeaveQuestion {...question} />;
 }
