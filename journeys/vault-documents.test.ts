@@ -173,6 +173,13 @@ test("documents anywhere in the vault are attached to a member's PAN, five at mo
   expect(await attached.isDisabled()).toBe(true);
   expect(await button("Attach").last().isDisabled()).toBe(true);
   await button("Cancel").click();
+
+  const pan = page.getByRole("group", { name: "PAN", exact: true });
+  await pan.hover();
+  await pan.getByRole("button", { name: "More actions" }).click();
+  await page.getByRole("menuitem", { name: "Delete" }).click();
+  await text("Its 5 documents are taken off it. They stay in Documents.").waitFor();
+  await button("Cancel").click();
 });
 
 test("what is added while attaching is shown and ticked, and a refusal leaves all as it was", async () => {

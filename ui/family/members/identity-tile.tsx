@@ -12,7 +12,11 @@ import { useFocusKept } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
 import { MoreActions, showsActionsWhenUsed } from "../../shell/more-actions";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
-import { CardDocuments, CardWithDocuments } from "../../shell/papers/card-with-documents";
+import {
+  CardDocuments,
+  CardWithDocuments,
+  useDocumentCount,
+} from "../../shell/papers/card-with-documents";
 import { getDisplayValue } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { insuranceFieldLabelSx } from "../../shell/records/look";
@@ -90,6 +94,7 @@ function FilledTile({ config, profileId, entry, onChanged }: IdentityTileProps &
   const { isDataHidden } = usePrivacy();
   const { showSnackbar } = useSnackbar();
   const shown = getDisplayValue(entry.value, config.mask, isDataHidden);
+  const papers = useDocumentCount();
 
   const copy = async () => {
     try {
@@ -134,6 +139,13 @@ function FilledTile({ config, profileId, entry, onChanged }: IdentityTileProps &
           }}
         >
           Are you sure you want to delete the {label}?
+          {papers > 0 && (
+            <Box component="p" sx={{ mt: 1, mb: 0 }}>
+              {papers === 1
+                ? "Its document is taken off it. It stays in Documents."
+                : `Its ${papers} documents are taken off it. They stay in Documents.`}
+            </Box>
+          )}
         </ConfirmDialog>
       )}
     </Box>

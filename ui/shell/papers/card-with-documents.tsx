@@ -46,7 +46,8 @@ interface CardWithDocumentsProps {
   children: ReactNode;
 }
 
-const Foot = createContext<ReactNode>(null);
+/** What the wrapper tells its card. */
+const Papers = createContext<{ foot: ReactNode; count: number }>({ foot: null, count: 0 });
 
 export function CardWithDocuments(props: CardWithDocumentsProps) {
   const { table, id, title, onAttached, onAttachFailed, children } = props;
@@ -58,28 +59,26 @@ export function CardWithDocuments(props: CardWithDocumentsProps) {
   const detach = useDetaching(table, id, refetch);
   const download = useDocumentDownload("Failed to save document. Please try again.");
 
+  const foot = (
+    <Strip onSeen={() => setSeen(true)}>
+      {documents && (
+        <EntityDocumentFooter
+          documents={documents}
+          onAttach={() => setAttaching(true)}
+          onViewAll={setViewed}
+        />
+      )}
+      {error && (
+        <Typography variant="caption" component="p" sx={{ py: 0.75, color: "error.dark" }}>
+          {error}
+        </Typography>
+      )}
+    </Strip>
+  );
+
   return (
     <>
-      <Foot
-        value={
-          <Strip onSeen={() => setSeen(true)}>
-            {documents && (
-              <EntityDocumentFooter
-                documents={documents}
-                onAttach={() => setAttaching(true)}
-                onViewAll={setViewed}
-              />
-            )}
-            {error && (
-              <Typography variant="caption" component="p" sx={{ py: 0.75, color: "error.dark" }}>
-                {error}
-              </Typography>
-            )}
-          </Strip>
-        }
-      >
-        {children}
-      </Foot>
+      <Papers value={{ foot, count: documents?.length ?? 0 }}>{children}</Papers>
       <Suspense>
         {isAttaching && documents && (
           <AttachVaultDocumentsDialog
@@ -113,8 +112,11 @@ export function CardWithDocuments(props: CardWithDocumentsProps) {
 
 /** The documents of the card that it stands in; nothing in a card that has none. */
 export function CardDocuments() {
-  return useContext(Foot);
+  return useContext(Papers).foot;
 }
+
+/** How many documents the card has that this stands in, as far as they have been read. */
+export const useDocumentCount = () => useContext(Papers).count;
 
 /** As high before the documents are known, so that nothing below it moves. */
 function Strip({ onSeen, children }: { onSeen(): void; children: ReactNode }) {
