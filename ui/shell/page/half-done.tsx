@@ -12,6 +12,9 @@ interface HalfDone {
 /** As it was begun: a dialog comes after the one from which it was opened. */
 const begun = new Set<HalfDone>();
 
+/** While the answer "Leave" is carried out: the way to another page is taken in that moment. */
+let mayLeave = false;
+
 /** Until the answer is called, the way to another page leads past this. */
 export function keepPageFor(work: HalfDone): () => void {
   begun.add(work);
@@ -23,7 +26,7 @@ const firstUnsaved = () => [...begun].find((work) => !work.isSaved());
 
 /** Of all that hold a way out, the router heeds the last one alone: this one speaks for everybody. */
 export function usePageKept(): void {
-  const blocker = useBlocker(() => firstUnsaved() !== undefined);
+  const blocker = useBlocker(() => !mayLeave && firstUnsaved() !== undefined);
   useEffect(() => {
     if (blocker.state !== "blocked") return;
     const work = firstUnsaved();
@@ -45,9 +48,12 @@ export function useHalfDone(called: string, isChanged: boolean) {
   useEffect(() => (isChanged ? keepPageFor(work) : undefined), [isChanged, work]);
 
   const giveUp = () => {
-    // It may lead to another page.
-    begun.delete(work);
-    go?.();
+    mayLeave = true;
+    try {
+      go?.();
+    } finally {
+      mayLeave = false;
+    }
   };
   const question: ReactNode = go && (
     <LeaveQuestion called={called} onClose={() => setGo(null)} onLeave={giveUp} />
