@@ -79,7 +79,8 @@ export const RECORD_TEXTS = [
    WHERE (SELECT COUNT(*) FROM demat_stock_holdings WHERE demat_dp_detail_id = accounts.id) = 2
    ORDER BY accounts.id`,
   `SELECT uan AS text FROM epf_accounts
-   JOIN credentials ON credentials.id = credential_id AND username = uan ORDER BY epf_accounts.id`,
+   JOIN credentials ON credentials.id = credential_id AND username = REPLACE(uan, ' ', '')
+   ORDER BY epf_accounts.id`,
 ];
 
 interface Answer {
