@@ -36,15 +36,21 @@ export function directionOf(row: Movement): "invested" | "redeemed" | undefined 
   return isInvested ? "invested" : undefined;
 }
 
-/** Most are stored as purchases, since a "reinvestment" is an "investment". */
+/**
+ * Most are stored as purchases, since a "reinvestment" is an "investment". Units of a line that begins
+ * with the dividend ("IDCW @ Rs. 0.25 per unit") were paid with it, too.
+ */
 function isReinvestment({ type, description }: Movement): boolean {
   if (type === "DIVIDEND_REINVESTMENT") return true;
-  return /reinvest/i.test(description ?? "") && /div|idcw/i.test(description ?? "");
+  const text = description ?? "";
+  return /^(div|idcw)/i.test(text) || (/reinvest/i.test(text) && /div|idcw/i.test(text));
 }
 
 /** Such a line only names a plan that reinvests its dividends. */
 function isPaidFor({ description }: Movement): boolean {
-  return /purchase|sip|switch|transfer|\bs\s*t\s*p\b/i.test(description ?? "");
+  return /purchase|sip|systematic|switch|transfer|lateral\s*shift|\bs\s*t\s*p\b/i.test(
+    description ?? "",
+  );
 }
 
 /**

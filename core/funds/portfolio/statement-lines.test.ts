@@ -54,6 +54,18 @@ const LINES: Line[] = [
   },
   { description: "IDCW Reinvestment", units: 30, type: "PURCHASE" },
   {
+    description: "IDCW @ Rs. 0.25 per unit",
+    units: 20,
+    type: "PURCHASE",
+    oldType: "DIVIDEND_PAYOUT",
+  },
+  {
+    description: "Lateral Shift In - From Alpha Liquid Fund - IDCW Reinvestment",
+    units: 60,
+    type: "PURCHASE",
+    invested: 600,
+  },
+  {
     description: "Switch In - From Alpha Liquid Fund - IDCW Reinvestment",
     units: 40,
     type: "PURCHASE",
@@ -131,15 +143,15 @@ test.each([
   const months = getRealizedPAndL([1]).financialYearBreakdown[0]!.monthlyBreakdown;
   const sales = months.flatMap(({ transactions }) => transactions);
   expect(sales.map(({ type }) => type)).toEqual(["SWITCH_OUT", "TRANSFER_OUT"]);
-  // 8,120 units, and the 400 that are left in the other folio.
-  expect(getPortfolioSummary(["1"]).unrealized.totalInvestedValue).toBe(85_200);
+  // 8,200 units, and the 400 that are left in the other folio.
+  expect(getPortfolioSummary(["1"]).unrealized.totalInvestedValue).toBe(86_000);
 
   const ask = (query: object) =>
     new TransactionRepository().getRecentTransactions({ folioIds: [1, 2], ...query });
   const { rows, availableTypes } = ask({ sortBy: "type", sortDir: "asc" });
   expect(rows.map(({ type }) => type)).toEqual(ALL.map(({ type }) => type).toSorted());
   expect(availableTypes).toEqual([
-    { type: "PURCHASE", count: 4 },
+    { type: "PURCHASE", count: 6 },
     { type: "DIVIDEND_REINVESTMENT", count: 1 },
     { type: "SWITCH_IN", count: 1 },
     { type: "SWITCH_OUT", count: 1 },
