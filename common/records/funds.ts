@@ -65,6 +65,8 @@ export interface XirrMeta {
   cashFlowEndDate: string | null;
   /** Some folio began before its first statement, so that the return covers only a part. */
   hasAnyFolioWithOpeningBalance: boolean;
+  /** It says nothing: what such folios began with counts as bought on the day before their latest price. */
+  isInvented?: boolean;
 }
 
 interface Performance {

@@ -1,5 +1,5 @@
 /** What the figures of mutual funds are called, what they mean, and how holdings can be sorted by them. */
-import { parseIsoDateOnly, previousDayIso } from "../../common/dates";
+import { parseIsoDateOnly } from "../../common/dates";
 import type { XirrMeta } from "../../common/records/funds";
 import { isFiniteNumber } from "../../common/text";
 
@@ -79,17 +79,9 @@ interface YearlyReturn {
   xirrMeta?: Partial<XirrMeta> | null;
 }
 
-/**
- * What can be shown of a yearly return. Units from before the first statement count as bought on the day
- * before the first known price. When that is today's, the return says nothing about them.
- */
+/** What can be shown of a yearly return. */
 export function knownXirr({ xirr, xirrMeta }: YearlyReturn): number | null {
-  const { hasAnyFolioWithOpeningBalance, cashFlowStartDate, cashFlowEndDate } = xirrMeta ?? {};
-  const isInvented =
-    hasAnyFolioWithOpeningBalance &&
-    cashFlowEndDate &&
-    previousDayIso(cashFlowEndDate) === cashFlowStartDate;
-  return isInvented || !isFiniteNumber(xirr) ? null : xirr;
+  return xirrMeta?.isInvented || !isFiniteNumber(xirr) ? null : xirr;
 }
 
 /** Why there is no yearly return. */

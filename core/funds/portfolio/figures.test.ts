@@ -95,6 +95,21 @@ test("values a folio from before its first statement by what the statement says"
   expect(performance(sample, opened).realized.isNotApplicable).toBe(true);
 });
 
+test("a yearly return is invented when each folio's first price is its latest one", () => {
+  const old = (currentNavDate: string, ...lines: Line[]) =>
+    folio(lines, { openingUnits: 100, currentNav: 30, currentNavDate });
+  const isInvented = (...folios: ReturnType<typeof folio>[]) =>
+    performance(...folios).xirrMeta?.isInvented ?? false;
+  const [may, april] = ["2023-05-10", "2024-04-05"];
+  expect(isInvented(old(april), old("2024-04-03"))).toBe(true);
+  // Units that come or go without a price don't change that.
+  expect(isInvented(old(april, [may, "ADDITIONAL_ALLOTMENT", 50, 0]))).toBe(true);
+  expect(isInvented(old(april, [may, "ADDITIONAL_ALLOTMENT", -50, 0]))).toBe(true);
+  expect(isInvented(old(april, [may, "PURCHASE", 50, 25]))).toBe(false);
+  expect(isInvented(old(april), sample)).toBe(false);
+  expect(isInvented(sample)).toBe(false);
+});
+
 test("what rounding had left before the first statement hides no gain", () => {
   const rest = folio(
     [

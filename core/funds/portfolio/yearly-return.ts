@@ -2,6 +2,7 @@
  * The yearly return of dated cash flows (XIRR): the rate at which everything that was put in would
  * have grown to what came back and what is there now.
  */
+import { previousDayIso } from "../../../common/dates";
 import type { FolioXirrDetails, XirrMeta } from "../../../common/records/funds";
 import { logger } from "../../app/log";
 import { cashFlowOf } from "./cash-flows";
@@ -17,6 +18,11 @@ export interface YearlyReturn {
   xirrMeta: XirrMeta | null;
 }
 
+interface ValuedFolio {
+  details: FolioXirrDetails;
+  cashRows: readonly Movement[];
+}
+
 interface CashFlow {
   day: number;
   amount: number;
@@ -27,7 +33,7 @@ interface CashFlow {
  * when that is later: what is worth something before it was bought would turn a loss into a gain.
  */
 export function calculateXirr(
-  folios: readonly { details: FolioXirrDetails; cashRows: readonly Movement[] }[],
+  folios: readonly ValuedFolio[],
   currentValue: number,
   valuedOn: string | null,
 ): YearlyReturn {
@@ -61,8 +67,15 @@ export function calculateXirr(
       cashFlowStartDate: first,
       cashFlowEndDate: dates.at(-1)!,
       hasAnyFolioWithOpeningBalance,
+      ...(hasAnyFolioWithOpeningBalance && !folios.some(hasEarlierPrice) && { isInvented: true }),
     },
   };
+}
+
+/** Each fund has a latest day of its own. */
+function hasEarlierPrice({ details, cashRows }: ValuedFolio): boolean {
+  const dayBefore = previousDayIso(details.currentNavDate);
+  return cashRows.some(({ date, nav }) => nav && date < dayBefore);
 }
 
 /** In percent. Null without money in both directions, and for a gain so quick that it has no end. */

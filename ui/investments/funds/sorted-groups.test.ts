@@ -17,6 +17,7 @@ const invented = {
   cashFlowStartDate: "2024-04-04",
   cashFlowEndDate: "2024-04-05",
   hasAnyFolioWithOpeningBalance: true,
+  isInvented: true,
 };
 
 test.each([

@@ -14,10 +14,11 @@ const theme = createAppTheme("light");
 const { success, text } = theme.palette;
 
 /** Of units from before the first statement, without a purchase since. */
-const INVENTED = {
+const INVENTED: XirrMeta = {
   cashFlowStartDate: "2024-02-29",
   cashFlowEndDate: "2024-03-01",
   hasAnyFolioWithOpeningBalance: true,
+  isInvented: true,
 };
 
 const metrics = (xirr: number | null, isZeroXirrNeutral = false, xirrMeta?: XirrMeta) => (
