@@ -52,6 +52,13 @@ const LINES: Line[] = [
     oldType: "DIVIDEND_PAYOUT",
     redeemed: 20_000,
   },
+  {
+    description: "Systematic Withdrawal, less TDS, STT",
+    units: -100,
+    type: "REDEMPTION",
+    oldType: "STT",
+    redeemed: 1_000,
+  },
   { description: "IDCW Reinvestment", units: 30, type: "PURCHASE" },
   {
     description: "IDCW @ Rs. 0.25 per unit",
@@ -139,12 +146,12 @@ test.each([
 
   const { performance, actualTransactions } = getFolioTransactionsSummary(1)!;
   expect(actualTransactions.map(({ type }) => type)).toEqual(LINES.map(({ type }) => type));
-  expect(performance.realized.totalRedemptionValue).toBe(170_000);
+  expect(performance.realized.totalRedemptionValue).toBe(171_000);
   const months = getRealizedPAndL([1]).financialYearBreakdown[0]!.monthlyBreakdown;
   const sales = months.flatMap(({ transactions }) => transactions);
-  expect(sales.map(({ type }) => type)).toEqual(["SWITCH_OUT", "TRANSFER_OUT"]);
-  // 8,200 units, and the 400 that are left in the other folio.
-  expect(getPortfolioSummary(["1"]).unrealized.totalInvestedValue).toBe(86_000);
+  expect(sales.map(({ type }) => type)).toEqual(["SWITCH_OUT", "TRANSFER_OUT", "REDEMPTION"]);
+  // 8,100 units, and the 400 that are left in the other folio.
+  expect(getPortfolioSummary(["1"]).unrealized.totalInvestedValue).toBe(85_000);
 
   const ask = (query: object) =>
     new TransactionRepository().getRecentTransactions({ folioIds: [1, 2], ...query });
@@ -153,6 +160,7 @@ test.each([
   expect(availableTypes).toEqual([
     { type: "PURCHASE", count: 6 },
     { type: "DIVIDEND_REINVESTMENT", count: 1 },
+    { type: "REDEMPTION", count: 1 },
     { type: "SWITCH_IN", count: 1 },
     { type: "SWITCH_OUT", count: 1 },
     { type: "TRANSFER_OUT", count: 1 },

@@ -36,6 +36,8 @@ describe("a transaction's kind", () => {
     ["SIP Redemption", -10, "REDEMPTION"],
     ["Payment to individual", -10, "REDEMPTION"],
     ["IDCW @ Rs. 0.25", 10, "PURCHASE"],
+    ["Systematic Withdrawal, less TDS, STT", -10, "REDEMPTION"],
+    ["Initial Allotment, less Stamp Duty", 10, "PURCHASE"],
     ["Purchase - SIP - Payment returned", -10, "PURCHASE"],
     ["Div. Reinvest - Reversed", -10, "DIVIDEND_REINVESTMENT"],
   ])("%s of %d units is %s", (description, units, type) => {

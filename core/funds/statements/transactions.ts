@@ -146,10 +146,13 @@ const TYPE_RULES: TypeRule[] = [
   [has("idcw"), "DIVIDEND_PAYOUT"],
 ];
 
+/** They move no units. A sale "less STT" only names one. */
+const MONEY_ONLY: TransactionType[] = ["DIVIDEND_PAYOUT", "STAMP_DUTY", "STT"];
+
 /** What units that leave, or arrive, can't be, whatever the words are. */
 export const CONTRADICTED_TYPES = {
-  leaving: ["PURCHASE", "DIVIDEND_REINVESTMENT", "DIVIDEND_PAYOUT"],
-  arriving: ["DIVIDEND_PAYOUT"],
+  leaving: ["PURCHASE", "DIVIDEND_REINVESTMENT", ...MONEY_ONLY],
+  arriving: MONEY_ONLY,
 } satisfies Record<string, TransactionType[]>;
 
 function isContradicted(type: TransactionType, units: number): boolean {
@@ -175,8 +178,8 @@ export function determineTransactionType(
 
   const move = type && typeBy([SALE, ...MOVES]);
   if (move) return move;
-  // A payment that was returned is still a purchase; what was paid out in units is no payout.
-  if (type && type !== "DIVIDEND_PAYOUT") return type;
+  // A payment that was returned is still a purchase.
+  if (type && !MONEY_ONLY.includes(type)) return type;
   if (units !== 0 && nav > 0 && amount !== 0) return units > 0 ? "PURCHASE" : "REDEMPTION";
   if (type) return type;
   logger.debug("Error in parsing transaction description -", description);
