@@ -24,7 +24,8 @@ export function useFamilyAccounts<Account extends AccountSummaryBucket>(
 
   const reload = ({ selectAll = false }: ReloadOptions = {}) => {
     selectsAll.current ||= selectAll;
-    setState((last) => (last === "failed" ? "loading" : last));
+    // After such a change, what was known of no accounts isn't any more.
+    setState((last) => (last === "failed" || selectAll ? "loading" : last));
     return latest.ask(
       read(),
       (accounts) => {
