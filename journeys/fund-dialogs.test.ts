@@ -90,11 +90,19 @@ test("a statement that can't be added to the others says why, and what can be do
     await app.page.keyboard.press("Enter");
   };
   const transactions = [trade("2024-04-02", "Purchase", 100, 5, 20)];
-  const nextYear = { from: "2024-04-01", to: "2024-04-04" };
-  await upload(retold(nextYear, { opening: { units: 50, cost: 600 }, transactions }));
+  const period = { from: "2024-04-01", to: "2024-04-04" };
+  const nextYear = retold(period, { opening: { units: 50, cost: 600 }, transactions });
+  await upload(nextYear);
   await text("Nothing was imported").waitFor();
   await text(/^1 folio was left out: /).waitFor();
   await button("View Portfolio").click();
+
+  const answer = await app.delay("file.processStatement", { times: 1 });
+  await upload(nextYear);
+  await answer.met();
+  await importDialog().getByRole("button", { name: "Close" }).click();
+  await answer.lift();
+  await app.page.getByRole("alert").getByText("Nothing was imported").waitFor();
 
   // What was bought first has become something else.
   const whole = retold({ from: "2023-04-01", to: "2024-04-04" }, { transactions });
@@ -141,12 +149,17 @@ test("a deletion that is refused can be tried again, and the last one empties th
 });
 
 test("an import whose dialog was closed fills the page, and no later dialog", async () => {
+  await emptyPage().waitFor();
+  const accounts = await app.delay("mutualFunds.getAccountsSummary", { times: 1 });
   const success = await app.delay("file.processStatement", { times: 1 });
   await chooseStatement();
   await app.page.keyboard.type(PASSWORD);
   await app.page.keyboard.press("Enter");
   await success.met();
   await importDialog().getByRole("button", { name: "Close" }).click();
+  // Nobody reads meanwhile that there are no funds.
+  await app.page.getByRole("status", { name: "Loading" }).waitFor();
+  await accounts.lift();
   await text("₹1.10 K").first().waitFor();
 
   const failure = await app.delay("file.processStatement", { times: 1 });

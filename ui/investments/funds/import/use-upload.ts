@@ -11,6 +11,7 @@ import {
   trackMutualFundStatementImportFailed,
   trackMutualFundStatementImportSucceeded,
 } from "./import-texts";
+import { leftOutOf, NOTHING_IMPORTED } from "./result/left-out";
 
 type ImportState =
   | { status: "idle" | "uploading" }
@@ -18,7 +19,8 @@ type ImportState =
   | { status: "error"; failure: Omit<StatementImportFailure, "success"> };
 
 interface UploadEvents {
-  onImported(): void;
+  /** `isWhole` unless some folios were left out, which the result explains. */
+  onImported(isWhole: boolean): void;
   onWriteBlocked?(): void;
 }
 
@@ -44,8 +46,10 @@ export function useUpload({ onImported, onWriteBlocked }: UploadEvents) {
     } else if (answer.success) {
       trackMutualFundStatementImportSucceeded();
       setState({ status: "success", result: answer.processingResult });
+      const { words, isAll } = leftOutOf(answer.processingResult);
       // Whatever is open by now, this answer is no reason to close it.
-      if (isOpen.current) onImported();
+      if (isOpen.current) onImported(!words);
+      else if (words) showSnackbar(isAll ? NOTHING_IMPORTED : words, "warning");
     } else {
       const error = answer.error || "Failed to process statement";
       trackMutualFundStatementImportFailed(error);

@@ -5,34 +5,28 @@ import Paper from "@mui/material/Paper";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import type { StatementProcessingResult } from "../../../../../common/records/statements";
-import { counted } from "../../../../../common/text";
 import { formatDateDisplay } from "../../../../shell/formats/dates";
 import { MinimalistIcon } from "../../../../shell/icons";
 import { AccordionSection } from "./accordion-section";
 import { FolioSection } from "./folio-section";
+import { leftOutOf, NOTHING_IMPORTED } from "./left-out";
 import { eachOutcome } from "./result-parts";
 import { AMCSection, InvestorAccountSection, SchemeSection } from "./result-sections";
 
 export function ProcessingResultSummary({ result }: { result: StatementProcessingResult }) {
   const { investorAccounts, amcs, schemes, folios, transactions } = result;
-  const outcomes = eachOutcome(folios);
-  const leftOut = outcomes.filter(({ status }) => status === "ignored").length;
-  const isNothingNew = leftOut > 0 && leftOut === outcomes.length;
+  const leftOut = leftOutOf(result);
   const counts = {
     Investors: Object.keys(investorAccounts).length,
     AMCs: Object.keys(amcs).length,
     Schemes: eachOutcome(schemes).length,
-    Folios: outcomes.length,
+    Folios: eachOutcome(folios).length,
     Transactions: transactions.summary.created + transactions.summary.ignored,
   };
   return (
     <Paper elevation={1} sx={{ p: 2.5 }}>
-      <StatementMetaSection
-        meta={result.statementMeta}
-        leftOut={leftOut}
-        isNothingNew={isNothingNew}
-      />
-      <SummaryMetrics title={isNothingNew ? "" : "What was imported:"} counts={counts} />
+      <StatementMetaSection meta={result.statementMeta} leftOut={leftOut} />
+      <SummaryMetrics title={leftOut.isAll ? "" : "What was imported:"} counts={counts} />
       <AccordionSection title="Investors" count={counts.Investors}>
         <InvestorAccountSection investorAccounts={investorAccounts} />
       </AccordionSection>
@@ -51,28 +45,26 @@ export function ProcessingResultSummary({ result }: { result: StatementProcessin
 
 interface StatementMetaSectionProps {
   meta: StatementProcessingResult["statementMeta"];
-  /** How many folios were ignored. */
-  leftOut: number;
-  isNothingNew: boolean;
+  leftOut: ReturnType<typeof leftOutOf>;
 }
 
-function StatementMetaSection({ meta, leftOut, isNothingNew }: StatementMetaSectionProps) {
+function StatementMetaSection({ meta, leftOut }: StatementMetaSectionProps) {
   const { period, contact } = meta;
   return (
     <Box component="section" sx={{ mb: 2 }}>
       <Typography component="h3" sx={{ display: "flex", alignItems: "center", gap: 1, mb: 1 }}>
         <Box
           component="span"
-          sx={{ display: "flex", color: isNothingNew ? "warning.main" : "success.main" }}
+          sx={{ display: "flex", color: leftOut.isAll ? "warning.main" : "success.main" }}
         >
-          <MinimalistIcon name={isNothingNew ? "alert-triangle" : "circle-check"} />
+          <MinimalistIcon name={leftOut.isAll ? "alert-triangle" : "circle-check"} />
         </Box>
-        <strong>{isNothingNew ? "Nothing was imported" : "Statement Imported Successfully"}</strong>
+        <strong>{leftOut.isAll ? NOTHING_IMPORTED : "Statement Imported Successfully"}</strong>
       </Typography>
-      {leftOut > 0 && (
+      {leftOut.words && (
         <Alert severity="warning" sx={{ mb: 1 }}>
-          {counted(leftOut, "folio was", "folios were")} left out: this statement's period doesn't
-          overlap what is already here. Import one that does. Nothing is counted twice.
+          {leftOut.words}: this statement's period doesn't overlap what is already here. Import one
+          that does. Nothing is counted twice.
         </Alert>
       )}
       <Typography variant="body2">
