@@ -3,7 +3,7 @@ import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import { monthLabelOf } from "../../common/financial-years";
-import type { TransactionType } from "../../common/records/funds";
+import type { FundTransaction, TransactionType } from "../../common/records/funds";
 import { counted } from "../../common/text";
 
 export const UNKNOWN_SCHEME = "Unknown Scheme";
@@ -44,10 +44,12 @@ export function isCharge(type: TransactionType): boolean {
   return type === "STAMP_DUTY" || type === "STT";
 }
 
-/** Neither does a dividend that was paid out. The statement gives no price and no balance for them. */
-export function isMoneyOnly(type: TransactionType): boolean {
-  return isCharge(type) || type === "DIVIDEND_PAYOUT";
+/** Neither does a dividend paid out, nor the tax kept of it. Statements give no price and no balance for them. */
+export function isMoneyOnly({ type, units, nav }: Movement): boolean {
+  return isCharge(type) || type === "DIVIDEND_PAYOUT" || (units === 0 && nav === 0);
 }
+
+type Movement = Pick<FundTransaction, "type" | "units" | "nav">;
 
 /** "2024-03" is "March 2024". */
 export const getMonthName = monthLabelOf;

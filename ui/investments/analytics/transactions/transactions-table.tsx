@@ -123,7 +123,7 @@ const TransactionRow = memo(({ row, onFolioClick }: TransactionRowProps) => {
       <TableCell>
         <TruncatedText value={schemeName} />
       </TableCell>
-      <TableCell align="right">{isMoneyOnly(type) ? "—" : formatUnits(row.nav)}</TableCell>
+      <TableCell align="right">{isMoneyOnly(row) ? "—" : formatUnits(row.nav)}</TableCell>
       <TableCell align="right">{isCharge(type) ? "—" : formatUnits(row.units)}</TableCell>
       <TableCell>{description ? <TruncatedText value={description} /> : "—"}</TableCell>
       <TableCell>

@@ -87,7 +87,7 @@ export function TransactionHistory({ folio, ...history }: { folio: FolioDetails 
 
 function TransactionRow(transaction: FundTransaction) {
   const { date, type, description, amount, nav, units, balance } = transaction;
-  const pricedOf = (units: number | null) => (isMoneyOnly(type) ? "-" : unitsOf(units));
+  const pricedOf = (units: number | null) => (isMoneyOnly(transaction) ? "-" : unitsOf(units));
   return (
     <TableRow>
       <TableCell sx={{ whiteSpace: "nowrap" }}>{formatDay(date) || NOT_AVAILABLE}</TableCell>
