@@ -1,8 +1,10 @@
 /** Reads the list of securities that a depository's portal gives for one demat account. */
+import { nextDayIso, todayIso } from "../../../common/dates";
 import { isFiniteNumber, isNonEmptyString } from "../../../common/text";
 import { logger } from "../../app/log";
 import { toNumberOrNull, toTextOrNull } from "../../notices/captured-values";
 import type { CapturedHolding } from "../../notices/captures";
+import { now } from "../../platform/now";
 import type { Depository } from "./depositories";
 import { classifySecurity } from "./security-class";
 import type { DematStockHolding } from "./store/stock-holdings";
@@ -48,8 +50,13 @@ function readHolding(
     security_classification: securityClassification,
     asset_class: assetClass,
     isin_close_price: numberOrNull(entry.isinClosePrice),
-    isin_close_date: readCloseDate(entry.isinCloseDate),
+    isin_close_date: unlessToCome(readCloseDate(entry.isinCloseDate)),
   };
+}
+
+/** Beside a day far ahead all other prices would be old ones. In India it can be tomorrow already. */
+function unlessToCome(day: string | null): string | null {
+  return day && day <= nextDayIso(todayIso(now())) ? day : null;
 }
 
 /** Also of a text, which may have commas between its digits. */

@@ -381,3 +381,13 @@ test("a price set later counts at once", async () => {
   await cdsl("ravi01", both);
   expect(getPortfolioSummary([2]).totalValue).toBe(32_000);
 });
+
+test("a price of a day that is still to come makes no other one old", async () => {
+  const payload = cdslPayload("ravi01", both);
+  const [first] = payload.boids[0]?.holdingDetails?.portfoliodetail ?? [];
+  Object.assign(first ?? {}, { isinCloseDate: "9999-12-31T00:00:00" });
+  await capture("cdsl", payload);
+  const { totalValue, dayChange, latestCloseDate } = getPortfolioSummary([1, 2]);
+  expect([totalValue, dayChange?.valueChange]).toEqual([194_200, 1200]);
+  expect(latestCloseDate).not.toBe("9999-12-31");
+});
