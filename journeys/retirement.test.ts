@@ -293,10 +293,19 @@ test("whoever isn't chosen stays out of the total when a summary fails later", a
   await tab("NPS");
   await tab("Overview");
   await summary.met();
-  await summary.lift();
   // Answers arrive in the order in which they were sent.
   await app.call("nps.listAccounts");
   expect(await total()).toBe("₹11 L");
+  await button("Family Accounts (1/2)").waitFor();
+
+  const list = await app.fail("ppf.listAccounts");
+  await tab("PPF");
+  await text("Failed on purpose").waitFor();
+  for (const trouble of [summary, list]) await trouble.lift();
+  await button("Retry").click();
+  await text("Failed on purpose").waitFor({ state: "detached" });
+  await tab("Overview");
+  await expect.poll(total).toBe("₹11 L");
   await button("Family Accounts (1/2)").waitFor();
 });
 

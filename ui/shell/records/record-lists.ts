@@ -59,7 +59,10 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
       return new Unread(page.failure);
     });
 
-  /** A summary that failed arrives as an empty one, beside a list that isn't. The last one stays then. */
+  /**
+   * A summary that failed arrives as an empty one, beside a list that isn't, or has failed too. The last
+   * one stays then.
+   */
   const readAccounts = async (reading: Promise<(unknown[] | Unread)[]>): Promise<Account[]> => {
     const { accounts } = page;
     if (typeof accounts === "function") return accounts();
@@ -67,9 +70,10 @@ export function useRecordLists<Rows extends object, Account extends AccountSumma
     const lists = await reading;
     for (const [at, name] of names.entries()) {
       const [summary = [], rows] = [answers[at], lists[at]];
-      const isFailed = summary.length === 0 && Array.isArray(rows) && rows.length > 0;
+      const last = summaries.current[name] ?? [];
+      const isFailed = summary.length === 0 && (Array.isArray(rows) ? rows : last).length > 0;
       if (!isFailed) summaries.current[name] = summary;
-      else if (!summaries.current[name]?.length) throw new Error(`No summary of ${String(name)}`);
+      else if (last.length === 0) throw new Error(`No summary of ${String(name)}`);
     }
     return accounts.join(summaries.current as Summaries<Rows>);
   };
