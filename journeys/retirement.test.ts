@@ -283,25 +283,30 @@ test("nothing that can't be read hides an account, and none of it makes a wrong 
 
 test("whoever isn't chosen stays out of the total when a summary fails later", async () => {
   await addAccounts();
-  await app.open("/assets/fixed-income/overview");
-  await expect.poll(total).toBe("₹16 L");
-  await button("Family Accounts (2/2)").click();
-  await page.getByRole("checkbox", { name: "Asha Rao" }).click();
-  await page.keyboard.press("Escape");
-  await expect.poll(total).toBe("₹11 L");
+  const leaveOutAsha = async () => {
+    await app.open("/assets/fixed-income/overview");
+    await expect.poll(total).toBe("₹16 L");
+    await button("Family Accounts (2/2)").click();
+    await page.getByRole("checkbox", { name: "Asha Rao" }).click();
+    await page.keyboard.press("Escape");
+    await expect.poll(total).toBe("₹11 L");
+  };
+  await leaveOutAsha();
   const summary = await app.fail("ppf.getAccountsSummary");
   await tab("NPS");
   await tab("Overview");
   await summary.met();
+  await summary.lift();
   // Answers arrive in the order in which they were sent.
   await app.call("nps.listAccounts");
   expect(await total()).toBe("₹11 L");
   await button("Family Accounts (1/2)").waitFor();
 
-  const list = await app.fail("ppf.listAccounts");
+  await leaveOutAsha();
+  const troubles = [await app.fail("ppf.getAccountsSummary"), await app.fail("ppf.listAccounts")];
   await tab("PPF");
   await text("Failed on purpose").waitFor();
-  for (const trouble of [summary, list]) await trouble.lift();
+  for (const trouble of troubles) await trouble.lift();
   await button("Retry").click();
   await text("Failed on purpose").waitFor({ state: "detached" });
   await tab("Overview");
