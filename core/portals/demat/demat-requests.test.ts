@@ -155,6 +155,13 @@ describe("a share that the service has given up", () => {
     expect(dematWorth().values.get(1)).toMatchObject({ value });
   });
 
+  test("keeps its last price when the portal has none either, which it writes as 0", async () => {
+    price("SUSPENDED", 1510, 1500, "2025-01-10");
+    hold(1, "SUSPENDED", 200, 0, "2025-06-13");
+    expect(await figures(1)).toEqual([[[302_000, null]], [[302_000, null]], [[302_000, null]]]);
+    expect(await stocks(1)).toMatchObject([{ closeDate: "2025-01-10" }]);
+  });
+
   test("gains nothing today, whoever is selected", async () => {
     price("OLD", 110, 100, "2025-01-10");
     price("FRESH", 22, 20, "2025-01-18");

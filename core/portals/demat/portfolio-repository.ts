@@ -12,8 +12,11 @@ import type {
 import type { HeldRecord } from "../../records/family/account-buckets";
 import { BaseRepository } from "../../store/base-repository";
 
-/** Unknown where one of the two dates is missing; the service's price counts then. */
-const IS_GIVEN_UP = `(h.isin_close_price IS NOT NULL
+/**
+ * Unknown where one of the two dates is missing, or the portal shows 0 for want of a price; the service's
+ * price counts then.
+ */
+const IS_GIVEN_UP = `(h.isin_close_price > 0
   AND h.isin_close_date > date(p.price_date, '+7 days'))`;
 const CLOSE_PRICE = `IIF(${IS_GIVEN_UP}, h.isin_close_price, COALESCE(p.close_price, h.isin_close_price))`;
 const CLOSE_DATE = `IIF(${IS_GIVEN_UP}, h.isin_close_date, COALESCE(p.price_date, h.isin_close_date))`;
