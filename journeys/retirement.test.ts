@@ -382,7 +382,10 @@ test("the portal is asked again with the saved login, which no log holds, or lef
 
   await button("Add").click();
   await page.getByRole("menuitem", { name: "Link from EPFO portal" }).click();
-  await (await app.portal("epfo")).close();
+  const opened = await app.portal("epfo");
+  // A window whose page is just arriving can miss that it is to close.
+  await opened.locator("#username").waitFor();
+  await opened.close();
   await text("EPFO portal closed").waitFor();
   expect(await total()).toBe("₹1.50 L");
   expect(app.logged("Portal: Opening")).not.toEqual([]);
