@@ -12,6 +12,8 @@ import type { OsName } from "../platform/platform";
 import { useTestPlatform } from "../platform/test-platform";
 import { UpdateClient } from "../platform/updates/update-client";
 import { SecurityService } from "../security/security-service";
+import { takingIn } from "../security/stay-signed-in";
+import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { AutoUpdateService } from "./auto-update-service";
 
 let feed: UpdateFeed;
@@ -219,6 +221,22 @@ test("the vault closes only for a package that is still whole, and two presses i
   expect(app.requestQuit).toHaveBeenCalledOnce();
   await app.client.applicationEnds();
   expect(app.installer).toHaveBeenCalledOnce();
+});
+
+test("a document on its way into the vault gets there before an update closes it", async () => {
+  feed.offer("1.6.0");
+  const app = start();
+  await app.firstCheck();
+  const lastLook = vi.spyOn(BackgroundTaskManager.prototype, "isSyncInProgress");
+  let arrive = () => {};
+  void takingIn(() => new Promise<void>((resolve) => (arrive = resolve)));
+  const installed = app.service.installUpdate();
+  await eventually(() => expect(lastLook).toHaveBeenCalled());
+  expect(cleanUp).not.toHaveBeenCalled();
+  arrive();
+  await eventually(() => expect(cleanUp).toHaveBeenCalled());
+  await app.clock.advance(500);
+  await installed;
 });
 
 test("what is being installed stays as it is, whatever a check finds meanwhile", async () => {

@@ -12,6 +12,7 @@ import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform, type UpdateEvent } from "../platform/platform";
 import { isNewer, isPreRelease } from "../platform/updates/versions";
 import { SecurityService } from "../security/security-service";
+import { papersTakenIn } from "../security/stay-signed-in";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 
 const FIRST_CHECK_MS = 5000;
@@ -163,6 +164,7 @@ export class AutoUpdateService {
       );
     }
     try {
+      await papersTakenIn();
       await SecurityService.getInstance().performCleanup({ releaseLock: false });
       logger.debug("AutoUpdateService: Cleanup completed");
     } catch (error) {
