@@ -79,6 +79,24 @@ test("with one dialog above another, 'back' asks once for all of it", async () =
   expect(await dialog().count()).toBe(0);
 });
 
+test("who goes back while a save is running hears that it failed, and keeps what was typed", async () => {
+  await goTo("Family");
+  await button("Add Member").first().click();
+  // There is one of this name.
+  await field("Full name").fill("Ravi Rao");
+  const slow = await app.delay("family.createProfile", { times: 1 });
+  await button("Add").click();
+  await slow.met();
+  await page.goBack();
+  await slow.lift();
+  await question("family member").waitFor();
+  await button("Stay").click();
+  expect(await field("Full name").inputValue()).toBe("Ravi Rao");
+  await field("Full name").fill("Meera Rao");
+  await button("Add").click();
+  await page.getByRole("heading", { name: "Meera Rao" }).waitFor();
+});
+
 test("a member's page holds links and 'back' while somebody edits who it is", async () => {
   await goTo("Family");
   await page.getByRole("button", { name: /Ravi Rao/ }).click();

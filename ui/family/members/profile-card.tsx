@@ -107,7 +107,7 @@ function ProfileForm({ profile, onSaved, onClose }: ProfileCardProps & { onClose
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
   const isChanged = JSON.stringify(form) !== JSON.stringify(stored);
-  const { question } = useHalfDone("profile", isChanged && !isSaving);
+  const { question } = useHalfDone("profile", isChanged, isSaving);
   const change = (field: keyof Form) => (text: string) =>
     setForm((last) => ({ ...last, [field]: text }));
 

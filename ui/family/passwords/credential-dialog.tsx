@@ -45,7 +45,7 @@ export function AddCredentialModal({ onSaved, onClose, ...given }: AddCredential
   useFocusWhenWrong(titleField, problem);
   const [isSaving, setSaving] = useState(false);
   const isChanged = JSON.stringify(fields) !== JSON.stringify(original);
-  const { leave, question } = useHalfDone("credential", isChanged && !isSaving);
+  const { leave, question } = useHalfDone("credential", isChanged, isSaving);
   const { showSnackbar } = useSnackbar();
   const latest = useLatestAnswer();
   const change = (field: keyof typeof fields) => (text: string) =>

@@ -37,9 +37,9 @@ export function usePageKept(): void {
 
 /**
  * For a form with a button that saves it. `leave` is the way out of it, and `question` is for the form
- * to draw: whether to leave "this policy" as it is.
+ * to draw: whether to leave "this policy" as it is. It waits for a save that is running, which may fail.
  */
-export function useHalfDone(called: string, isChanged: boolean) {
+export function useHalfDone(called: string, isChanged: boolean, isSaving: boolean) {
   const [go, setGo] = useState<(() => void) | null>(null);
   const [work] = useState<HalfDone>(() => ({
     isSaved: () => false,
@@ -55,7 +55,7 @@ export function useHalfDone(called: string, isChanged: boolean) {
       mayLeave = false;
     }
   };
-  const question: ReactNode = go && (
+  const question: ReactNode = go && !isSaving && (
     <LeaveQuestion called={called} onClose={() => setGo(null)} onLeave={giveUp} />
   );
   return { question, leave: (go: () => void) => (isChanged ? work.leave(go) : go()) };

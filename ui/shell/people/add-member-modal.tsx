@@ -51,7 +51,7 @@ export function AddMemberModal(props: AddMemberModalProps) {
   const latest = useLatestAnswer();
   const addButton = useFocusAfter<HTMLButtonElement>(isSaving);
   const isChanged = [name, dateOfBirth, gender, relationship].some(Boolean);
-  const { leave, question } = useHalfDone("family member", isChanged && !isSaving);
+  const { leave, question } = useHalfDone("family member", isChanged, isSaving);
   const titleId = useId();
 
   const fail = (sentence: string) => {

@@ -74,8 +74,7 @@ function OpenDialog(props: AnyDialogProps) {
   const titleId = useId();
   const texts = form.texts(draft);
   const { called, calledShort = called } = form;
-  // What is on its way isn't left behind.
-  const { leave, question } = useHalfDone(calledShort, isChanged && !isSaving);
+  const { leave, question } = useHalfDone(calledShort, isChanged, isSaving);
   const { saves = { add: `Save ${calledShort}`, edit: `Update ${calledShort}` } } = form;
 
   const addMember = (member: FamilyProfile) => {
