@@ -79,6 +79,16 @@ test("with one dialog above another, 'back' asks once for all of it", async () =
   expect(await dialog().count()).toBe(0);
 });
 
+test("whoever has opened a page twice is asked when it is left, and then it is", async () => {
+  await goTo("Insurance", "Insurance", "Add life insurance");
+  await fill({ "Display name": "Term plan" });
+  await page.goBack();
+  await page.goBack();
+  await question("policy").waitFor();
+  await button("Leave").click();
+  await page.getByRole("heading", { name: "Net Worth" }).waitFor();
+});
+
 test("who goes back while a save is running hears that it failed, and keeps what was typed", async () => {
   await goTo("Family");
   await button("Add Member").first().click();

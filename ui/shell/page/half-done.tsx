@@ -26,7 +26,11 @@ const firstUnsaved = () => [...begun].find((work) => !work.isSaved());
 
 /** Of all that hold a way out, the router heeds the last one alone: this one speaks for everybody. */
 export function usePageKept(): void {
-  const blocker = useBlocker(() => !mayLeave && firstUnsaved() !== undefined);
+  const blocker = useBlocker(
+    // A page can stand in the history twice. From one to the other it stays, with all that is in it.
+    ({ currentLocation: { pathname }, nextLocation }) =>
+      !mayLeave && pathname !== nextLocation.pathname && firstUnsaved() !== undefined,
+  );
   useEffect(() => {
     if (blocker.state !== "blocked") return;
     const work = firstUnsaved();
