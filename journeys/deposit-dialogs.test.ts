@@ -91,6 +91,10 @@ test("an amount that was copied elsewhere means what it said, or isn't taken", a
     ["Rs. 5,00,000.00", "500000.00"],
     ["5.5 Lakh", "500000.00"],
     ["₹ 1,25,000/-", "125000"],
+    ["5.00.000", "125000"],
+    ["5,00,000.00 7.25", "125000"],
+    ["₹\u00a0.5,00,000.00.", "500000.00"],
+    ["५,००,०००", "500000.00"],
     ["INR 7,500.50", "7500.50"],
   ] as const) {
     await field("FD number").fill(copied);

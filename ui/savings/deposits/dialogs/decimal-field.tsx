@@ -29,11 +29,17 @@ export function DecimalField({ value, onChange, slotProps, ...field }: DecimalFi
   );
 }
 
-/** "Rs. 5,00,000.00" is 500000.00. "5 lakh" isn't 5, so what has other words in it is none. */
+/**
+ * "Rs. 5,00,000.00" is 500000.00. Neither "5 lakh" nor "5.00.000" is 5, and a date is no amount: what
+ * isn't one plain number is none.
+ */
 function pastedDecimal(text: string): string | undefined {
-  const number = text.replace(/₹|(rs|inr)\.?|\/-/gi, "");
-  return /\p{L}/u.test(number) ? undefined : sanitizeDecimalInput(number);
+  const bare = text.replace(/(₹|rs|inr)\s*\.?|\/-/gi, "");
+  return ONE_NUMBER.exec(bare)?.[1]?.replace(/[,\s]/g, "");
 }
+
+const ONE_NUMBER =
+  /^[^\p{L}\p{N}.]*(\d*(?:[,\s]+\d{2,3})*(?:\.\d*)?)[^\p{L}\p{N}]*$/u;
 
 /** Keeps the digits and the first decimal point. */
 function sanitizeDecimalInput(text: string): string {
