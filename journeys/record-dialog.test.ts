@@ -89,8 +89,11 @@ test("half a date is neither saved nor dropped in silence", async () => {
     await told.waitFor();
     expect(await date.inputValue()).toBe("12/08/26");
   }
-  // Whoever leaves it for something else has the earlier one back.
+  // As when another window gets the keyboard.
   await date.focus();
+  await date.dispatchEvent("focusout");
+  expect(await date.inputValue()).toBe("12/08/26");
+  // Whoever leaves it for something else has the earlier one back.
   await field("Locker number").click();
   expect(await date.inputValue()).toBe("12/03/2024");
   await date.fill("1-4-2015");

@@ -84,8 +84,10 @@ export function DateInputWithPicker({
           if (!isHalf) earlier.current = value;
           setFocus(true);
         }}
-        onBlur={({ relatedTarget }) => {
-          if (isHalf && isSaveButton(relatedTarget)) return;
+        onBlur={({ target, relatedTarget }) => {
+          // Whoever looks a date up in another window comes back to where they were.
+          const isLeft = document.activeElement !== target && !isSaveButton(relatedTarget);
+          if (isHalf && !isLeft) return;
           // Half a date doesn't erase a whole one; only an emptied field does.
           if (isHalf && earlier.current) onChange(earlier.current);
           setFocus(false);
