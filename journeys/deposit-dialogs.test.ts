@@ -111,6 +111,9 @@ test("an amount that was copied elsewhere means what it said, or isn't taken", a
     await page.keyboard.type(typed);
     expect(await amount.inputValue(), typed).toBe(taken);
   }
+  await press("Home");
+  await page.keyboard.type("1,0");
+  expect(await amount.inputValue()).toBe("102.51");
   await button("Cancel").click();
 });
 

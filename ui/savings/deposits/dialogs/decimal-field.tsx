@@ -21,8 +21,14 @@ export function DecimalField({ value, onChange, slotProps, ...field }: DecimalFi
         // Who types "Rs.500" begins with a word, and its point is no decimal one.
         const belongsToWord = data === "." && isAfterLetter.current && !value;
         isAfterLetter.current = isTyped && /\p{L}/u.test(data);
-        const taken = isTyped ? sanitizeDecimalInput(target.value) : pastedDecimal(target.value);
-        if (taken !== undefined && !belongsToWord) onChange(taken);
+        const read = isTyped ? sanitizeDecimalInput : pastedDecimal;
+        const taken = read(target.value);
+        if (taken === undefined || belongsToWord) return;
+        onChange(taken);
+        // The browser puts the caret behind a text that was changed, and the next digit with it.
+        const caret =
+          read(target.value.slice(0, target.selectionStart ?? 0))?.length ?? taken.length;
+        if (taken !== target.value) queueMicrotask(() => target.setSelectionRange(caret, caret));
       }}
       slotProps={{ ...slotProps, htmlInput: { inputMode: "decimal" } }}
     />
@@ -38,8 +44,7 @@ function pastedDecimal(text: string): string | undefined {
   return ONE_NUMBER.exec(bare)?.[1]?.replace(/[,\s]/g, "");
 }
 
-const ONE_NUMBER =
-  /^[^\p{L}\p{N}.]*(\d*(?:[,\s]+\d{2,3})*(?:\.\d*)?)[^\p{L}\p{N}]*$/u;
+const ONE_NUMBER = /^[^\p{L}\p{N}.]*(\d*(?:[,\s]+\d{2,3})*(?:\.\d*)?)[^\p{L}\p{N}]*$/u;
 
 /** Keeps the digits and the first decimal point. */
 function sanitizeDecimalInput(text: string): string {
