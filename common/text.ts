@@ -34,9 +34,9 @@ export function counted(number: number, one: string, many = `${one}s`): string {
   return `${number} ${number === 1 ? one : many}`;
 }
 
-/** Numbers of accounts and documents are written in groups, or not. */
+/** Numbers of accounts and documents are written in groups, or not, and copied with signs that nobody sees. */
 export function withoutSpaces(text: string): string {
-  return text.replace(/\s/g, "");
+  return text.replace(/[\s\p{Cf}]/gu, "");
 }
 
 export function normalizeEmail(text: string): string {

@@ -83,7 +83,7 @@ it("keeps one PAN however it is typed, and the name that was last given", () => 
 });
 
 it("knows a PAN typed in groups, also one that was stored so, the very same one first", () => {
-  const { id } = createOrUpdatePan("abcde 1234 f");
+  const { id } = createOrUpdatePan("\u202aabcde 1234 f\u202c");
   expect(getPanByPanNumber("ABCDE-1234-F")).toMatchObject({ id, pan: "ABCDE1234F" });
   const db = database.getDatabase();
   db.exec("INSERT INTO pans (id, pan) VALUES (7, 'AAAPR-1111-A'), (8, 'ABCDE 1234 F')");

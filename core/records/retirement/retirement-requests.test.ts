@@ -97,7 +97,9 @@ describe("accounts kept by hand", () => {
   });
 
   it("have the same number however it is grouped, and stay as they were typed", () => {
-    const typed = stored(ppf.createOrUpdateAccount({ ...book, account_number: "30 1" }, asha));
+    const typed = stored(
+      ppf.createOrUpdateAccount({ ...book, account_number: "30 1\u200b" }, asha),
+    );
     expect(refused(() => ppf.createOrUpdateAccount(book, null))).toContain("already exists");
     db.exec(
       "INSERT INTO ppf_accounts (account_number, member_name, current_value) VALUES ('301', 'A', 1)",

@@ -3,6 +3,7 @@ import { fmtIsoDate, linkedMembers, numToField, parseOptionalNum } from "./value
 
 test.each([
   ["1,25,000", 125_000],
+  ["\u202a1,25,000\u202c", 125_000],
   [" 7.25 ", 7.25],
   ["-500", -500],
   ["5e6", 5_000_000],

@@ -12,9 +12,12 @@ export function numToField(value: number | null | undefined): string {
 
 const DECIMAL = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i;
 
-/** "1,25,000" is 125000; a blank text and one that is no number are none. */
+/**
+ * "1,25,000" is 125000, also with signs that nobody sees, as copies have them. A blank text and one that is
+ * no number are none.
+ */
 export function parseOptionalNum(text: string): number | null {
-  const bare = text.trim().replaceAll(",", "");
+  const bare = text.replace(/[,\p{Cf}]/gu, "").trim();
   const number = DECIMAL.test(bare) ? Number(bare) : Number.NaN;
   return Number.isFinite(number) ? number : null;
 }

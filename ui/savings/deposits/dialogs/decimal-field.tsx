@@ -40,7 +40,7 @@ export function DecimalField({ value, onChange, slotProps, ...field }: DecimalFi
  * isn't one plain number is none.
  */
 function pastedDecimal(text: string): string | undefined {
-  const bare = text.replace(/(₹|rs|inr)\s*\.?|\/-/gi, "");
+  const bare = text.replace(/(₹|rs|inr)[\s\p{Cf}]*\.?|\/-|\p{Cf}/giu, "");
   return ONE_NUMBER.exec(bare)?.[1]?.replace(/[,\s]/g, "");
 }
 
