@@ -43,6 +43,12 @@ test("a pasted date counts as day, month and year", () => {
   expect(typeDate("", "2024-01-05")).toMatchObject({ text: "20/24/0105", value: "" });
 });
 
+test.each(["१२/०८/२०२६", "next May"])("%s pasted over a date leaves it there", (pasted) => {
+  const left = { text: "12/03/2024", value: "2024-03-12" };
+  expect(typeDate("12/03/2024", pasted)).toMatchObject(left);
+  expect(typeDate("", pasted)).toMatchObject({ text: "", value: "" });
+});
+
 test("an edit in the middle leaves the caret where it is", () => {
   expect(typeDate("12/03/2024", "1/03/2024", 1)).toMatchObject({ text: "10/32/024", caret: 1 });
   expect(typeDate("12/03/2024", "12/0/2024", 4)).toMatchObject({ text: "12/02/024", caret: 4 });

@@ -67,6 +67,8 @@ export interface Typed {
 
 /** What an edit makes of the field: `entered` is its text right after the key, `before` the one before. */
 export function typeDate(before: string, entered: string, caretThere = entered.length): Typed {
+  // Words don't erase the date that they were pasted over, nor do the digits of another script.
+  if (/[\p{L}\p{N}]/u.test(entered) && !digitsOnly(entered)) return typeDate("", before);
   const edited = caretThere === entered.length ? withBothDigits(entered) : entered;
   const caret = caretThere + edited.length - entered.length;
   const digits = digitsOnly(edited).slice(0, 8);
