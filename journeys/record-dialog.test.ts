@@ -96,7 +96,11 @@ test("half a date is neither saved nor dropped in silence", async () => {
   // Whoever leaves it for something else has the earlier one back.
   await field("Locker number").click();
   expect(await date.inputValue()).toBe("12/03/2024");
-  await date.fill("1-4-2015");
+  await field("Locker number").fill("\u200e\u00a001-4-2015 10:30");
+  for (const key of ["a", "c"]) await page.keyboard.press(`ControlOrMeta+${key}`);
+  await date.focus();
+  for (const key of ["a", "v"]) await page.keyboard.press(`ControlOrMeta+${key}`);
+  expect(await date.inputValue()).toBe("01/04/2015");
 
   await page.getByRole("button", { name: "Owners" }).click();
   await page.getByRole("menuitem", { name: "Create family member" }).click();

@@ -4,11 +4,11 @@ import IconButton from "@mui/material/IconButton";
 import InputAdornment from "@mui/material/InputAdornment";
 import type { SxProps, Theme } from "@mui/material/styles";
 import TextField, { type TextFieldProps } from "@mui/material/TextField";
-import { useLayoutEffect, useRef, useState } from "react";
+import { type ClipboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { inSentence } from "../../../common/text";
 import { MinimalistIcon } from "../icons";
 import { together } from "../theme/together";
-import { displayOf, typeDate } from "./date-text";
+import { displayOf, type Typed, typeDate } from "./date-text";
 import { fieldLook, placeholderLook } from "./form-field";
 import { isSaveButton } from "./save-button";
 
@@ -67,10 +67,23 @@ export function DateInputWithPicker({
     input.current?.setCustomValidity(isHalf ? `Please enter a valid date for ${called}.` : "");
   }, [isHalf, field.label]);
 
-  const edit: TextFieldProps["onChange"] = ({ target }) => {
-    const typed = typeDate(shown.text, target.value, target.selectionStart ?? undefined);
+  const take = (typed: Typed) => {
     setShown(typed);
     onChange(typed.value);
+  };
+  const edit: TextFieldProps["onChange"] = ({ target }) =>
+    take(typeDate(shown.text, target.value, target.selectionStart ?? undefined));
+
+  /** The browser would cut off the end of a date that was copied with a blank before it. */
+  const paste = (event: ClipboardEvent) => {
+    const copied = event.clipboardData
+      .getData("text")
+      .replace(/\p{Cf}/gu, "")
+      .trim();
+    const date = typeDate("", copied.split(/\s/)[0] ?? "");
+    if (readOnly || !date.value) return;
+    event.preventDefault();
+    take(date);
   };
 
   return (
@@ -100,7 +113,7 @@ export function DateInputWithPicker({
         autoComplete="off"
         slotProps={{
           inputLabel: { shrink: true },
-          htmlInput: { inputMode: "numeric", maxLength: 10 },
+          htmlInput: { inputMode: "numeric", maxLength: 10, onPaste: paste },
           input: {
             readOnly,
             ...(variant === "standard" && { disableUnderline: true }),
