@@ -134,14 +134,16 @@ function findEarlierLogin({
   loginId,
   password,
 }: DematCapture): Credential | undefined {
-  const boids = [...captured.map(({ boid }) => boid), ...unread];
-  const ids = new Set(boids.flatMap((boid) => holders.getCredentialIdOf(boid) ?? []));
+  const read = captured.map(({ boid }) => boid);
+  // One that this sign-in didn't reach may have somebody else's login.
+  const ids = new Set(read.flatMap((boid) => holders.getCredentialIdOf(boid) ?? []));
   const logins = [...ids].flatMap((id) => getCredentialById(id) ?? []);
   const name = loginId.toLowerCase();
   const same = logins.find(({ username }) => username?.toLowerCase() === name);
   const [first] = logins;
   if (same || !first) return same;
-  if (accounts.listBoidsOfLogin(first.id).some((boid) => !boids.includes(boid))) return undefined;
+  const group = new Set([...read, ...unread]);
+  if (accounts.listBoidsOfLogin(first.id).some((boid) => !group.has(boid))) return undefined;
   return password && first.password && first.password !== password ? undefined : first;
 }
 

@@ -145,6 +145,15 @@ describe("a login", () => {
     ]);
   });
 
+  test("that gets to see only one account leaves the login of the other alone", async () => {
+    await cdsl("sita01", { [B]: { [ONE]: 20 } }, password("p1"));
+    await capture("cdsl", { ...cdslPayload("ABCDE1234F", { [A]: {} }), unread: [B] });
+    expect(rows(LOGINS)).toEqual([
+      ["sita01", "p1"],
+      ["ABCDE1234F", null],
+    ]);
+  });
+
   test.each([
     ["with the same password is the old one renamed", "p1", [["ravi.rao", "p1"]]],
     ["without a password too", "", [["ravi.rao", "p1"]]],
