@@ -76,17 +76,19 @@ export function figuresOf({ rows, total, name, establishment }: MemberPage): Fig
   const sumOf = (column: "balance" | "employee" | "employer") =>
     rows.reduce((sum, row) => sum + (firstNumberIn(row[column]) ?? 0), 0);
   const shownTotal = firstNumberIn(total);
-  const isUnknown = (row: MemberPage["rows"][number]) =>
-    row.hasFailed && firstNumberIn(row.balance) === null;
+  const lacksBalance = rows.some((row) => row.hasFailed && firstNumberIn(row.balance) === null);
+  // The page's own total has no parts.
+  const shareOf = (column: "employee" | "employer") =>
+    lacksBalance && shownTotal !== null ? null : sumOf(column);
   return {
     member_name: name || null,
     total_epf_balance: shownTotal ?? sumOf("balance"),
-    epf_employee_share: sumOf("employee"),
-    epf_employer_share: sumOf("employer"),
+    epf_employee_share: shareOf("employee"),
+    epf_employer_share: shareOf("employer"),
     current_establishment_name: establishment[0] || null,
     current_establishment_id: establishment[1] || null,
     date_of_joining: establishment[3] || null,
-    ...(shownTotal === null && rows.some(isUnknown) && { lacksBalance: true }),
+    ...(lacksBalance && shownTotal === null && { lacksBalance }),
   };
 }
 

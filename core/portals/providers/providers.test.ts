@@ -72,7 +72,10 @@ describe("the provident fund", () => {
     const failed = { ...row, hasFailed: true };
     const rows = [row, { ...failed, balance: "" }];
     expect(figuresOf({ ...page, rows })).toMatchObject({ lacksBalance: true });
-    expect(figuresOf({ ...page, rows, total: "1" }).lacksBalance).toBeUndefined();
+    const { lacksBalance, ...told } = figuresOf({ ...page, rows, total: "1,50,000" });
+    expect(lacksBalance).toBeUndefined();
+    // The shares that did load are those of one employment.
+    expect(told).toMatchObject({ total_epf_balance: 150_000, epf_employee_share: null });
     expect(figuresOf({ ...page, rows: [row, failed] }).lacksBalance).toBeUndefined();
   });
 
