@@ -81,6 +81,31 @@ test("a confirmation that comes too late isn't taken for that of the next reques
   await expect.poll(() => page.isClosed()).toBe(true);
 });
 
+test("a confirmation counts even if the portal's emptied form is sent off at once", async () => {
+  await openPortal("cams", null);
+  const page = await portalPage("cams");
+  const submission = { email: "asha@example.in", password: "first" };
+  await page.locator('[formcontrolname="email_id"]').fill(submission.email);
+  await page.locator('[formcontrolname="password"]').fill(submission.password);
+  await page.evaluate(() => {
+    const [form] = document.forms;
+    const refuse = (event: Event) => {
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    const sendEmptied = () => {
+      form?.reset();
+      addEventListener("submit", refuse, { capture: true });
+      form?.querySelector("button")?.click();
+    };
+    const answer = document.getElementById("answer") as HTMLElement;
+    new MutationObserver(sendEmptied).observe(answer, { childList: true });
+  });
+  await page.locator("button").click();
+  await expect.poll(() => seen).toEqual([["cams-statement-submitted", submission]]);
+  await expect.poll(() => page.isClosed()).toBe(true);
+});
+
 test("a stored PAN is filled in, and Enter is enough to sign in with it", async () => {
   const [, vikram] = CDSL_INVESTORS;
   const pan = "BCDPR2345G";

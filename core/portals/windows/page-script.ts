@@ -72,9 +72,10 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
     return login;
   };
   const sendLogin = () => {
-    const login = readLogin();
-    if (Object.values(login).some(Boolean)) portal.send("credentials", login);
     wasSent = new Set(Object.keys(passwordFields));
+    const login = readLogin();
+    if (!Object.values(login).some(Boolean)) return;
+    portal.send("credentials", login);
     // What stands there already is no answer to this login. The page itself can't see this note.
     // biome-ignore lint/performance/useDomNodeTextContent: what can't be seen doesn't count
     Object.assign(window, { textAtLogin: document.body.innerText });
