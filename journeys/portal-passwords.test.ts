@@ -1,6 +1,7 @@
 /** However a password is typed at a portal, what is kept is what its field held. */
 import { expect, test } from "vitest";
 import { openPortal } from "../core/portals/windows/portal-windows";
+import { signIn } from "./portal-sign-in";
 import { portalPage, portals, seen } from "./steered-portals";
 
 const KEYS = /^(Control|Shift|Tab|Space|Home|End|Arrow|Backspace)/;
@@ -20,6 +21,7 @@ test.each<[how: string, steps: string[], kept: string, filledIn?: string]>([
   ["on after a login, and taken back", ["ac", ...LOGIN, "d", "Backspace"], "ac"],
   ["with a letter corrected after a login", ["ab", ...LOGIN, "Backspace", "c"], "ac"],
   ["anew after a login, beginning the same", ["N", ...LOGIN, "Control+a", "Neem-7"], "Neem-7"],
+  ["as before a letter was taken off", ["Neem-7", "Backspace", ...LOGIN, "Control+z"], "Neem-7"],
 ])("a password typed %s", async (_how, steps, kept, filledIn = "") => {
   // The page stays for as long as its login isn't answered.
   const release = portals.hold("LogonAction");
@@ -34,4 +36,19 @@ test.each<[how: string, steps: string[], kept: string, filledIn?: string]>([
   await page.locator("#otp").press("Enter");
   const credentials = { loginId: "sita01", password: kept };
   await expect.poll(() => seen).toMatchObject([["nsdl-payload-ready", { credentials }]]);
+});
+
+test("what was typed into a field that the page has replaced isn't kept for the stored password", async () => {
+  const release = portals.hold("logo.png");
+  const opened = openPortal("cdsl", { values: { username: "ravi01", password: "Neem-7" } });
+  const page = await portalPage("cdsl");
+  const field = page.locator("#tPassword");
+  await field.pressSequentially("Ne");
+  await field.evaluate((typed) => typed.replaceWith(typed.cloneNode()));
+  release();
+  await opened;
+  await expect.poll(() => field.inputValue()).toBe("Neem-7");
+  await signIn(page, "cdsl", {});
+  const credentials = { loginId: "ravi01", password: "" };
+  await expect.poll(() => seen).toMatchObject([["cdsl-payload-ready", { credentials }]]);
 });

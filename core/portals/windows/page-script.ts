@@ -42,7 +42,9 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
     const name = trackedField(event);
     if (!name) return;
     const { value, selectionStart } = event.target as HTMLInputElement;
-    if (wasSent.delete(name)) leftInField[name] = { value, typed: typed[name] ?? "" };
+    // Ctrl+Z brings back what was part of the password before.
+    if (wasSent.delete(name) && event.inputType !== "historyUndo")
+      leftInField[name] = { value, typed: typed[name] ?? "" };
     const left = leftInField[name];
     if (left && Number(selectionStart) < left.value.length) delete leftInField[name];
   });
@@ -59,6 +61,11 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
     }
   });
 
+  /** Nothing of what somebody typed before the page put a new field there and the stored one was filled in. */
+  const typedInto = (name: string, selector: string) => {
+    const field = document.querySelector(selector) ?? {};
+    return "isFilledIn" in field && !("isTyped" in field) ? "" : (typed[name] ?? "").trim();
+  };
   const readLogin = (): PortalCredentials => {
     const isPanLogin =
       panLogin &&
@@ -68,7 +75,7 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
       return { username: valueIn(panLogin.fieldSelector).toUpperCase(), password: "" };
     const login: PortalCredentials = {};
     for (const [name, selector] of Object.entries(fields))
-      login[name] = name in passwordFields ? (typed[name] ?? "").trim() : valueIn(selector);
+      login[name] = name in passwordFields ? typedInto(name, selector) : valueIn(selector);
     return login;
   };
   const sendLogin = () => {

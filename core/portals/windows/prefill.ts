@@ -87,7 +87,7 @@ function fillIn(fields: [string, string][], loginPage: string, flags: string): v
   for (const [selector, value] of fields) {
     const field = document.querySelector<HTMLInputElement>(selector);
     if (!field) continue;
-    field.value = value;
+    Object.assign(field, { value, isFilledIn: true });
     for (const name of ["input", "change"]) field.dispatchEvent(new Event(name, { bubbles: true }));
   }
 }
