@@ -105,8 +105,9 @@ export function saveFromPortalPayload(
     if (payload.verification !== true || !uan || !member_name) throw new Refusal(NOT_CAPTURED);
     const stored = epfAccounts.findByNumber(uan.trim())?.account;
     const { total_epf_balance, epf_employee_share, epf_employer_share } = stored ?? {};
-    const earlier = total_epf_balance ?? epf_employee_share ?? epf_employer_share ?? null;
-    const keepsBalance = lacksBalance && earlier !== null;
+    // Zero is what stands there when the portal showed none of them the last time.
+    const hasBalance = total_epf_balance || epf_employee_share || epf_employer_share;
+    const keepsBalance = lacksBalance && hasBalance;
     const account = checked({
       uan,
       member_name,

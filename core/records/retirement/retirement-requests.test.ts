@@ -247,15 +247,22 @@ describe("an EPF account", () => {
   });
 
   it("keeps its balance when the portal couldn't load all of it, and a new one is said to lack some", () => {
-    const partial = { ...capture, total_epf_balance: 30000, lacksBalance: true };
+    const partial = {
+      ...capture,
+      lacksBalance: true,
+      epf_employee_share: 0,
+      epf_employer_share: 0,
+    };
     const warning = "The EPF portal couldn’t show every balance. ";
     const balance = () => epf.getAccount(1)?.account.total_epf_balance;
-    expect(saveFromPortalPayload(partial)).toMatchObject({
-      warning: `${warning}This balance may be too low.`,
-    });
-    expect(balance()).toBe(30000);
+    for (const total_epf_balance of [0, 30000]) {
+      expect(saveFromPortalPayload({ ...partial, total_epf_balance })).toMatchObject({
+        warning: `${warning}This balance may be too low.`,
+      });
+      expect(balance()).toBe(total_epf_balance);
+    }
     expect(saveFromPortalPayload(capture)).not.toHaveProperty("warning");
-    expect(saveFromPortalPayload(partial)).toMatchObject({
+    expect(saveFromPortalPayload({ ...partial, total_epf_balance: 30000 })).toMatchObject({
       warning: `${warning}The earlier balance stays.`,
     });
     expect(epf.getAccount(1)?.account).toMatchObject({
