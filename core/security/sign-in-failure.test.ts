@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { AnalyticsService } from "../app/analytics";
 import { DatabaseService } from "../store/database";
 import { onboardingRequests } from "./onboarding-requests";
+import { passwordReset } from "./reset/reset-requests";
 import { securityRequests } from "./security-requests";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";
@@ -54,6 +55,9 @@ it("a keychain that refuses is told apart from a wrong password, one without the
   get.mockRejectedValue(new Error("Couldn't access platform storage"));
   await expect(securityRequests.verifyPassword(PASSWORD)).rejects.toThrow(sentence);
   expect(await byDevice()).toEqual({ success: false, error: sentence });
+  // Nobody should take a locked keychain for lost keys.
+  const { validateRecoveryKeysAndFetchEmail } = passwordReset.requests.security;
+  expect(await validateRecoveryKeysAndFetchEmail()).toEqual({ canReset: false, error: sentence });
 
   get.mockResolvedValue(null);
   expect(await securityRequests.verifyPassword(PASSWORD)).toBe(false);

@@ -71,9 +71,7 @@ async function initializeRecoverySession(): Promise<Refusal | null> {
       forKeys: async () => Buffer.from(passwordKey),
     });
     owned.push(mended?.passwordKey ?? null);
-    const dek = await keystore.getEncryptedDEK();
-    const oek = await keystore.getEncryptedOAuthKey();
-    const bek = await keystore.getEncryptedBEK();
+    const { dek, oek, bek } = await keystore.getKeyRing();
     if (!dek || !oek || !bek || !ConfigService.getInstance().getSalt()) {
       return { error: "Recovery keys are missing. Unable to reset password." };
     }
