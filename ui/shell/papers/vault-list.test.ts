@@ -6,6 +6,7 @@ import {
   findAnchorForEmptyFolder,
   findGlobalFileIndexForDocumentId,
   firstSearchResultFolderId,
+  matchesSearch,
   pageIndexForEmptyFolderAnchor,
   sortVaultFolders,
   toggleVaultFolder,
@@ -47,6 +48,10 @@ test("folders without a file to show keep their place between the files", () => 
   ]);
   expect(findGlobalFileIndexForDocumentId(model.fileSlots, "tax.pdf")).toBe(2);
   expect(findGlobalFileIndexForDocumentId(model.fileSlots, "gone")).toBeNull();
+});
+
+test("a search finds a file that was named on a Mac", () => {
+  expect(matchesSearch("சொத்து", "சொத்து 2024.pdf".normalize("NFD"))).toBe(true);
 });
 
 test.each([

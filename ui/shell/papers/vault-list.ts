@@ -15,9 +15,10 @@ export interface VaultListModel {
   emptiesBeforeFileIndex: Map<number, VaultFolder[]>;
 }
 
-/** A query of blanks finds everything. */
+/** A query of blanks finds everything. A Mac takes letters such as "ó" apart in the names of files. */
 export function matchesSearch(query: string, name: string): boolean {
-  return name.toLowerCase().includes(query.trim().toLowerCase());
+  const letters = (text: string) => text.normalize().toLowerCase();
+  return letters(name).includes(letters(query.trim()));
 }
 
 export function sortVaultFolders(folders: readonly VaultFolder[]): VaultFolder[] {
