@@ -4,6 +4,8 @@ import { hostname } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { outlivesItsWindows } from "../core/platform/browser/browser";
+import { findBrowser } from "../core/platform/browser/find-browser.mjs";
+import { testWithShell } from "../core/platform/played-system";
 import { troubleDeviceUnlock } from "../standins/device-unlock/controls";
 import { launch, type RunningApp } from "./app";
 import { browserProcess, processEnded } from "./browser-process";
@@ -104,6 +106,17 @@ test.each([
   // Its browser still ends in good order, and writes down what it knows.
   await processEnded(browser);
   damage(join(app.dataFolder, "browser"));
+  await app.start();
+  await unlockButton().waitFor();
+});
+
+testWithShell("a browser that still closes is waited for, also when it speaks German", async () => {
+  await app.kill();
+  const browser = join(app.dataFolder, "some-browser");
+  const handOver = `mkdir '${browser}.asked' && echo 'Wird in einer aktuellen Browsersitzung geöffnet.'`;
+  const script = `#!/bin/sh\n${handOver} || exec '${findBrowser()}' "$@"\n`;
+  writeFileSync(browser, script, { mode: 0o755 });
+  app.settings.ZELVANTI_BROWSER = browser;
   await app.start();
   await unlockButton().waitFor();
 });

@@ -129,8 +129,10 @@ async function launchPatiently(
     try {
       return await chromium.launchPersistentContext(profileFolder, { ...options, timeout });
     } catch (error) {
-      const [reason = ""] = (error as Error).message.split("\n");
-      const isHeld = /profile|existing browser session/i.test(reason);
+      const { message } = error as Error;
+      const [reason = ""] = message.split("\n");
+      // One that hands over to the earlier one ends well, and says so in the language of its user.
+      const isHeld = /profile/i.test(reason) || message.includes("exitCode=0,");
       const mayTryAgain = error instanceof errors.TimeoutError && timeout === FIRST_START_LIMIT_MS;
       if (mayTryAgain) timeout = LAST_START_LIMIT_MS;
       else if (!isHeld || attempt === 10) throw new Error(`The browser did not start: ${reason}`);
