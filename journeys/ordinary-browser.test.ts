@@ -8,12 +8,13 @@ import { delimiter, join } from "node:path";
 import { afterAll, beforeAll, expect } from "vitest";
 import { PAGES_ORIGIN } from "../common/pages";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
+import type { OsName } from "../core/platform/platform";
 import { testWithShell } from "../core/platform/played-system";
 import { launch, type RunningApp } from "./app";
 
 let app: RunningApp;
 
-beforeAll(async () => {
+async function start(osName: OsName): Promise<RunningApp> {
   const dataFolder = mkdtempSync(join(tmpdir(), "zelvanti-journey-"));
   const script = (name: string, text: string) => {
     writeFileSync(join(dataFolder, name), `#!/bin/sh\n${text}\n`, { mode: 0o755 });
@@ -33,7 +34,11 @@ beforeAll(async () => {
   );
   const PATH = `${dataFolder}${delimiter}${process.env.PATH}`;
   const settings = { ZELVANTI_BROWSER: browser, ZELVANTI_OPENED_LINKS: "", PATH };
-  app = await launch({ vault: "new", dataFolder, settings });
+  return launch({ vault: "new", osName, dataFolder, settings });
+}
+
+beforeAll(async () => {
+  app = await start("darwin");
 });
 afterAll(() => app?.close());
 
@@ -45,7 +50,7 @@ testWithShell("Google's sign-in page opens in the ordinary browser", async () =>
 });
 
 testWithShell(
-  "so does an empty page; what our own pages open, and our pages themselves, only close",
+  "so do a file and an empty page; what our own pages open, and our pages themselves, only close",
   async () => {
     const context = app.page.context();
     const session = await context.newCDPSession(app.page);
@@ -59,9 +64,24 @@ testWithShell(
     const opened = context.waitForEvent("page");
     await app.page.frameLocator("iframe").getByText("Out").click();
     await opened;
-    for (const url of [`${PAGES_ORIGIN}/index.html`, "chrome://settings", "chrome://newtab"])
+    const file = "file:///saved-page.html";
+    for (const url of [`${PAGES_ORIGIN}/index.html`, "chrome://settings", file, "chrome://newtab"])
       await session.send("Target.createTarget", { url });
-    await expect.poll(() => app.openedLinks().slice(seen)).toEqual(["an empty page"]);
+    const passedOn = () => app.openedLinks().slice(seen).sort();
+    await expect.poll(passedOn).toEqual(["an empty page", file]);
     await expect.poll(() => context.pages().length).toBe(1);
   },
 );
+
+testWithShell("on Windows, which gives it no such pages, Ctrl+N opens no browser", async () => {
+  const other = await start("win32");
+  const context = other.page.context();
+  const session = await context.newCDPSession(other.page);
+  const opened = context.waitForEvent("page");
+  await session.send("Target.createTarget", { url: "chrome://newtab" });
+  await opened;
+  await expect.poll(() => context.pages().length).toBe(1);
+  await other.quit();
+  expect(other.openedLinks()).toEqual([]);
+  await other.close();
+});

@@ -274,7 +274,7 @@ class BrowserWindows implements Windows {
           if (outlivesItsWindows()) this.onQuit();
         });
         context.on("page", (page) => void this.closeStray(page).catch(() => {}));
-        void passOnPages(context).catch(() => {});
+        if (osName() === "darwin") void passOnPages(context).catch(() => {});
       },
       () => {
         this.browser = null;

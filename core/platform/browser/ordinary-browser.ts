@@ -24,7 +24,8 @@ export async function passOnPages(context: BrowserContext): Promise<void> {
   session.on("Target.targetCreated", ({ targetInfo: { type, targetId, url, ...from } }) => {
     // Portals' windows have a context of their own.
     if (type !== "page" || from.openerId || from.browserContextId !== browserContextId) return;
-    const isAddress = /^https?:/i.test(url) && !url.startsWith(PAGES_ORIGIN);
+    // Files as well: a saved page is opened like a link.
+    const isAddress = /^(https?|file):/i.test(url) && !url.startsWith(PAGES_ORIGIN);
     if (!isAddress && !EMPTY_PAGE.test(url)) return;
     void session.send("Target.closeTarget", { targetId }).catch(() => {});
     void openOrdinaryBrowser(isAddress ? [url] : []);
