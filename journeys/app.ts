@@ -16,7 +16,7 @@ import type { ConsentAnswer } from "../standins/google/google-double";
 import { HOUSEHOLD_DAY } from "../standins/household/fill";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
 import { browserProcess, processEnded } from "./browser-process";
-import { startCore, warmUp } from "./core-process";
+import { interrupt, startCore, warmUp } from "./core-process";
 import { type Direct, directing } from "./directing";
 import { pageOfPortal } from "./portal-sign-in";
 import {
@@ -304,7 +304,7 @@ export class RunningApp {
   /** Ends the application as a person would, and answers its exit status. */
   async quit(): Promise<number | null> {
     const ended = this.ended();
-    this.core.kill("SIGINT");
+    interrupt(this.core);
     const status = await ended;
     await this.browser?.close().catch(() => {});
     return status;

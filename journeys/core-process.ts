@@ -21,6 +21,12 @@ export function startCore(settings: Record<string, string>): ChildProcess {
   return core;
 }
 
+/** As Ctrl+C does at its terminal. Windows has no signals: one from outside ends a process on the spot. */
+export function interrupt(core: ChildProcess): void {
+  if (process.platform === "win32") core.send("SIGINT", () => {});
+  else core.kill("SIGINT");
+}
+
 function spawnWaiting(): ChildProcess {
   const own = Object.entries(process.env).filter(([name]) => !name.startsWith("ZELVANTI_"));
   return spawn(process.execPath, ["--import", WAITING, PROGRAM], {

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import type { DevicesStatus } from "../common/records/devices";
 import { launch, type RunningApp } from "./app";
-import { startCore } from "./core-process";
+import { interrupt, startCore } from "./core-process";
 import { OWNER } from "./prepared-vaults";
 
 const A_YEAR = 365 * 24 * 3_600_000;
@@ -94,7 +94,7 @@ test("an installed build listens to no test and goes by the true time", async ()
     const read = () => (existsSync(log) ? readFileSync(log, "utf8") : "");
     // A development start listens in the same moment.
     await expect.poll(read).toContain("App startup");
-    core.kill("SIGINT");
+    interrupt(core);
     expect(await ended).toBe(0);
     expect(heard).toEqual([]);
     const { timestamp } = JSON.parse(read().split("\n")[0] ?? "");

@@ -133,7 +133,8 @@ testWithShell(
 test("a settings file that can't be read is named", () => {
   const folder = join(app.dataFolder, "installation");
   mkdirSync(join(folder, "zelvanti.env"), { recursive: true });
-  for (const name of ["dist", "node_modules"]) symlinkSync(resolve(name), join(folder, name));
+  for (const name of ["dist", "node_modules"])
+    symlinkSync(resolve(name), join(folder, name), "junction");
   const args = ["--preserve-symlinks", "--preserve-symlinks-main"];
   const program = join(folder, "dist", "core", "main.js");
   const { status, stderr } = spawnSync(process.execPath, [...args, program]);
@@ -191,10 +192,10 @@ test("closing the window ends the application, and a start meanwhile takes its p
   const next = startAgain(app);
   await expect.poll(() => app.isRunning()).toBe(false);
   await expect.poll(() => timesLogged("App is ready")).toBe(starts + 1);
-  // Its window is just opening: the end is clean all the same.
+  // Its window is just opening: the end is clean all the same, but on Windows, which has no signals.
   const status = statusOf(next);
   next.kill("SIGINT");
-  expect(await status).toBe(0);
+  expect(await status).toBe(process.platform === "win32" ? "SIGINT" : 0);
 });
 
 test("on macOS the application outlives its window, and two clicks on its icon open one", async () => {

@@ -253,7 +253,7 @@ it("writes what it read to private files only when a setting asks a development 
   const folder = mkdtempSync(join(tmpdir(), "zelvanti-dumps-"));
   const dumpsWith = (isPackaged: boolean, wanted: string) => {
     useTestPlatform({ isPackaged });
-    vi.stubEnv("TMPDIR", folder);
+    for (const name of ["TMPDIR", "TEMP"]) vi.stubEnv(name, folder);
     vi.stubEnv("ZELVANTI_STATEMENT_DUMPS", wanted);
     parse(STATEMENT);
     vi.unstubAllEnvs();
@@ -264,6 +264,6 @@ it("writes what it read to private files only when a setting asks a development 
   const name = dumpsWith(false, "1").find((each) => each.startsWith("mutual-funds-"));
   const path = join(folder, name!);
   expect(readFileSync(path, "utf8")).toContain("1234567/89");
-  expect(statSync(path).mode & 0o077).toBe(0);
+  if (process.platform !== "win32") expect(statSync(path).mode & 0o077).toBe(0);
   rmSync(folder, { recursive: true });
 });

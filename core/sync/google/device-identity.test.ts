@@ -39,7 +39,7 @@ test("an installation copied to another computer is another one there", () => {
 test("a copy of the data folder is another computer, a link to it is the same one", () => {
   const { userData } = platform.application.folders;
   const first = deviceId();
-  symlinkSync(userData, `${userData}-link`);
+  symlinkSync(userData, `${userData}-link`, "junction");
   useTestPlatform({ folder: `${userData}-link` });
   expect(deviceId()).toBe(first);
   cpSync(userData, `${userData}-copy`, { recursive: true });
