@@ -185,6 +185,25 @@ test("a new version never takes the last of the disk, which the vault needs", as
   expect(app.packages()).toEqual([]);
 });
 
+test("a damaged package is told of also while a virus scanner keeps it from being deleted", async () => {
+  feed.offer("1.6.0");
+  feed.onSend = changeByte;
+  const { rmSync: remove } = fs;
+  const removal = vi.spyOn(fs, "rmSync").mockImplementation((path, options) => {
+    if (String(path).endsWith(".part")) throw Object.assign(new Error("EPERM"), { code: "EPERM" });
+    remove(path, options);
+  });
+  syncBuiltinESMExports();
+  const app = start();
+  await app.firstCheck();
+  removal.mockRestore();
+  syncBuiltinESMExports();
+  expect(app.service.getUpdateStatus().error).toMatch(/damaged/);
+  feed.onSend = (part) => part;
+  await app.clock.advance(3_600_000);
+  await eventually(() => expect(app.packages()).toEqual(["1.6.0.package"]));
+});
+
 test("a build without its maker's key offers nothing, and a development start never asks", async () => {
   feed.offer("1.6.0");
   const keyless = start({ makersKey: null });

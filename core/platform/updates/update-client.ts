@@ -126,7 +126,9 @@ export class UpdateClient implements Updates {
       const { version, notes } = release;
       this.listener({ type: "downloaded", version, notes });
     } catch (error) {
-      rmSync(unchecked, { force: true });
+      try {
+        rmSync(unchecked, { force: true });
+      } catch {} // On Windows a virus scanner may have it open; the next check removes it.
       if (!stopped.aborted) this.listener({ type: "error", error });
     }
   }
