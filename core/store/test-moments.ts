@@ -8,6 +8,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PathManager } from "../app/paths";
 import { useTestPlatform } from "../platform/test-platform";
+import { DatabaseService } from "./database";
 import type { TestVault } from "./test-vault";
 
 const folders: string[] = [];
@@ -52,5 +53,7 @@ export async function openAt(vault: TestVault, moment: string): Promise<void> {
 
 /** After each test. */
 export function forgetMoments(): void {
+  // Windows deletes nothing that is open.
+  DatabaseService.getInstance().close();
   for (const folder of folders.splice(0)) rmSync(folder, { recursive: true });
 }
