@@ -203,10 +203,7 @@ test("who skips it is back where they were, and never sees it again", async () =
 test("who finishes it goes on with the page", async () => {
   const forgotten = await app.fail("tours.isCompleted", { answer: false });
   await app.open("/");
-  for (const [title] of STEPS) {
-    await card(title).waitFor();
-    await page.keyboard.press("Enter");
-  }
+  for (const [title] of STEPS) await card(title).getByRole("button").last().press("Enter");
   await button("Insurance").click();
   await page.getByRole("heading", { name: "Insurance", exact: true }).waitFor();
   await forgotten.lift();
