@@ -11,6 +11,7 @@ import {
 
 export interface ReceivedEvent {
   key: string;
+  timestamp: string;
   name: string;
   properties?: Record<string, unknown>;
   system: Record<string, unknown>;
@@ -35,9 +36,9 @@ export class AnalyticsDouble {
     return this.server.url;
   }
 
-  /** Every event so far, in the order of arrival. */
+  /** Every event so far, as they happened: on their way one can overtake another. */
   events(): ReceivedEvent[] {
-    return this.received;
+    return this.received.toSorted((a, b) => a.timestamp.localeCompare(b.timestamp));
   }
 
   async close(): Promise<void> {
