@@ -32,8 +32,10 @@ export async function signIn(
   };
   await type(user, login.user);
   await type(password, login.password);
-  await page.locator(button).click();
+  // A test may hold what the portal loads next.
+  const options = { noWaitAfter: true };
+  await page.locator(button).click(options);
   if (provider === "epfo") return;
   await page.locator("#otp").fill("123456");
-  await page.locator("#otp").press("Enter");
+  await page.locator("#otp").press("Enter", options);
 }
