@@ -120,7 +120,7 @@ test("from an empty folder into Zelvanti, with a power cut at every step", async
   await app.page.keyboard.press("Enter");
   await upload({ ...smallStatement(), period: { from: "2024-04-01", to: "2024-04-04" } });
   await app.page.getByText("Nothing was imported").waitFor();
-  await button("View Portfolio").click();
+  await app.page.getByRole("dialog").waitFor({ state: "detached" });
 
   await powerCut();
   await unlock();

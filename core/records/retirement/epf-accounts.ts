@@ -109,7 +109,7 @@ export function saveFromPortalPayload(
     const hasBalance = total_epf_balance || epf_employee_share || epf_employer_share;
     const keepsBalance = lacksBalance && hasBalance;
     const account = checked({
-      uan,
+      uan: stored?.uan ?? uan,
       member_name,
       password: payload.password,
       ...(!keepsBalance && toldAmounts(payload, stored)),
@@ -118,7 +118,6 @@ export function saveFromPortalPayload(
       current_establishment_id: payload.current_establishment_id ?? undefined,
       date_of_joining: payload.date_of_joining ?? undefined,
     });
-    account.uan = epfAccounts.findByNumber(account.uan)?.account.uan ?? account.uan;
     const member = resolveForEpfHolder(member_name);
     const id = saveWithLogin(account, "auto", (id) => {
       if (member) epfAccounts.assignFromPortal(id, member.profileId);

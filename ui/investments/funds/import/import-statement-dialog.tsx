@@ -29,7 +29,7 @@ interface ImportStatementModalProps {
    * left and opened again.
    */
   onSuccess(): void;
-  /** The first run shows what was imported itself, so the dialog closes at once, unless it has to warn. */
+  /** The first run shows what was imported itself, so the dialog closes at once. */
   isOnboarding?: boolean;
   /** In the first run: the application is read-only at the moment. */
   onWriteBlocked?(): void;
@@ -66,7 +66,8 @@ function OpenDialog(props: OpenDialogProps) {
   const { password, setPassword, clearPassword } = useSecurePassword();
   const [isHelpOpen, setHelpOpen] = useState(false);
   const { state, upload, fail, startOver } = useUpload({
-    onImported: (isWhole) => (isOnboarding && isWhole ? onClose() : clearPassword()),
+    onImported: isOnboarding ? onClose : clearPassword,
+    showsResult: !isOnboarding,
     onWriteBlocked: isOnboarding ? onWriteBlocked : undefined,
   });
   const id = useId();

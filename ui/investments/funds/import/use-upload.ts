@@ -19,12 +19,13 @@ type ImportState =
   | { status: "error"; failure: Omit<StatementImportFailure, "success"> };
 
 interface UploadEvents {
-  /** `isWhole` unless some folios were left out, which the result explains. */
-  onImported(isWhole: boolean): void;
+  onImported(): void;
   onWriteBlocked?(): void;
+  /** The dialog stays open with it, if it still is. */
+  showsResult: boolean;
 }
 
-export function useUpload({ onImported, onWriteBlocked }: UploadEvents) {
+export function useUpload({ onImported, onWriteBlocked, showsResult }: UploadEvents) {
   const { showSnackbar } = useSnackbar();
   const [state, setState] = useState<ImportState>({ status: "idle" });
   const isOpen = useRef(false);
@@ -47,9 +48,10 @@ export function useUpload({ onImported, onWriteBlocked }: UploadEvents) {
       trackMutualFundStatementImportSucceeded();
       setState({ status: "success", result: answer.processingResult });
       const { words, isAll } = leftOutOf(answer.processingResult);
+      if (words && !(isOpen.current && showsResult))
+        showSnackbar(isAll ? NOTHING_IMPORTED : words, "warning");
       // Whatever is open by now, this answer is no reason to close it.
-      if (isOpen.current) onImported(!words);
-      else if (words) showSnackbar(isAll ? NOTHING_IMPORTED : words, "warning");
+      if (isOpen.current) onImported();
     } else {
       const error = answer.error || "Failed to process statement";
       trackMutualFundStatementImportFailed(error);
