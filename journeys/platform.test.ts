@@ -2,7 +2,8 @@
  * The shell around the windows, tried in the real browser: who reaches the core, what a portal can
  * and can't do, and that the window never leaves its pages.
  */
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createHash } from "node:crypto";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -25,9 +26,13 @@ let window: AppWindow;
 
 const requests: { channel: string; args: unknown[] }[] = [];
 const told: { channel: string; args: unknown[] }[] = [];
-/** Each of its MB holds its own number. */
-const large = new Uint8Array(120 << 20);
-for (let mb = 0; mb < 120; mb++) large.fill(mb, mb << 20);
+/** Each of its MB holds its own number, and ends with the same words. */
+const large = Buffer.alloc(120 << 20);
+const WORDS = "Deed of sale, Jayanagar";
+for (let mb = 0; mb < 120; mb++) {
+  large.fill(mb, mb << 20);
+  large.write(WORDS, ((mb + 1) << 20) - WORDS.length);
+}
 
 const FOREIGN_PAGES: Record<string, string> = {
   "/": `<title>Portal</title><p id="who"></p><iframe name="inner" src="/frame"></iframe>
@@ -144,11 +149,32 @@ test("what crosses arrives as it left, and a failure keeps its message", async (
   });
 });
 
-test("120 MB reach the page whole, more than the browser takes in one message", async () => {
-  const answer = await inPage(`
-    const bytes = await probe.request("large", []);
-    return [bytes.length, bytes.every((byte, place) => byte === place >> 20)];`);
-  expect(answer).toEqual([large.length, true]);
+const LARGE_IN_PAGE = `
+  const bytes = await probe.request("large", []);
+  const digest = await crypto.subtle.digest("SHA-256", bytes);
+  return [bytes.length, new Uint8Array(digest)];`;
+const WHOLE = [large.length, new Uint8Array(createHash("sha256").update(large).digest())];
+
+test("120 MB reach the page whole, and no file gets to hold any of them", async () => {
+  expect(await inPage(LARGE_IN_PAGE)).toEqual(WHOLE);
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile())
+    .map((entry) => join(entry.parentPath, entry.name));
+  expect(files.filter((path) => readFileSync(path).includes(WORDS))).toEqual([]);
+});
+
+test("they do so, too, when they can't be downloaded", async () => {
+  const failed = await inPage(`
+    const download = globalThis.fetch;
+    globalThis.fetch = async (address) => {
+      globalThis.fetch = download;
+      const stop = new AbortController();
+      await download(address, { signal: stop.signal });
+      stop.abort();
+      throw new TypeError("Failed to fetch");
+    };`);
+  expect(failed).toBeUndefined();
+  expect(await inPage(LARGE_IN_PAGE)).toEqual(WHOLE);
 });
 
 test("a frame, even one on a foreign page, reaches nothing", async () => {

@@ -56,7 +56,7 @@ test("a browser that doesn't show its window in time is started once more", asyn
   const launch = chromium.launchPersistentContext.bind(chromium);
   const launches = vi.spyOn(chromium, "launchPersistentContext");
   launches.mockImplementationOnce((folder, options) => launch(folder, { ...options, timeout: 1 }));
-  const browser = await startBrowser(mkdtempSync(join(app.dataFolder, "profile-")), SIZE, false);
+  const browser = await startBrowser(mkdtempSync(join(app.dataFolder, "profile-")), SIZE);
   expect(browser.pages()).toHaveLength(1);
   expect(launches).toHaveBeenCalledTimes(2);
   await browser.close();

@@ -52,7 +52,6 @@ export function createBrowserPlatform(
   const windows = new BrowserWindows(
     applicationFolder,
     join(userData, "browser"),
-    isPackaged,
     ahead,
     () => listeners.emit("last-window-closed"),
     () => application.requestQuit(),
@@ -187,7 +186,6 @@ class BrowserWindows implements Windows {
   constructor(
     private readonly applicationFolder: string,
     private readonly profileFolder: string,
-    private readonly isPackaged: boolean,
     private readonly clockAhead: number,
     private readonly onLastClosed: () => void,
     /** The person quit the browser, which on macOS is a program like any other. */
@@ -263,7 +261,7 @@ class BrowserWindows implements Windows {
 
   private runningBrowser(size: { width: number; height: number }): Promise<BrowserContext> {
     if (this.browser) return this.browser;
-    const started = startBrowser(this.profileFolder, size, this.isPackaged);
+    const started = startBrowser(this.profileFolder, size);
     this.browser = started;
     started.then(
       (context) => {

@@ -7,7 +7,6 @@ import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "no
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { type BrowserContext, chromium, errors } from "playwright-core";
-import { PAGES_ORIGIN } from "../../../common/pages";
 import { systemClock } from "../clock";
 import { testSetting } from "../settings";
 import { findBrowser } from "./find-browser.mjs";
@@ -49,7 +48,6 @@ export function outlivesItsWindows(): boolean {
 export async function startBrowser(
   profileFolder: string,
   size: { width: number; height: number },
-  isPackaged: boolean,
 ): Promise<BrowserContext> {
   const executablePath = findBrowser();
   if (!executablePath)
@@ -88,19 +86,7 @@ export async function startBrowser(
   process.env.NoDefaultCurrentDirectoryInExePath = "1";
   const context = await launchPatiently(profileFolder, options);
   context.on("close", () => removeFolder(crashReports));
-  if (!isPackaged) await admitStandIns(context);
   return context;
-}
-
-/** During development what our pages load from the web comes from this machine, which needs a permission. */
-async function admitStandIns(context: BrowserContext): Promise<void> {
-  // The permission lasts as long as this session.
-  const session = await context.browser()?.newBrowserCDPSession();
-  const permission = { name: "loopback-network" };
-  await session
-    ?.send("Browser.setPermission", { permission, setting: "granted", origin: PAGES_ORIGIN })
-    // Older browsers know no such permission, and need none.
-    .catch(() => {});
 }
 
 /** The report of a crashed page holds pieces of its memory, so none outlasts the browser. */

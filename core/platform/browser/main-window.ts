@@ -3,11 +3,11 @@
  * only one whose requests reach the core. It talks over the browser's own debugging channel, because
  * that tells for certain which frame of which origin is calling.
  */
-import { randomUUID } from "node:crypto";
 import type { CDPSession, Page } from "playwright-core";
 import { decode, encode } from "../../../common/bridge/wire";
 import { PAGES_ORIGIN } from "../../../common/pages";
 import type { AppWindow, PageAnswer, WindowOptions } from "../platform";
+import { LargeAnswers } from "./large-answers";
 import { Listeners } from "./listeners";
 import {
   CALL_NAME,
@@ -31,8 +31,6 @@ export interface WindowHandlers {
 
 /** Answers longer than this many characters are fetched by the page, which is far quicker for them. */
 const LARGEST_MESSAGE = 100_000;
-/** The browser quits over a message of 100 MB, and bytes are a third longer as text. */
-const LARGEST_PART = 32 * 1024 * 1024;
 
 interface PausedRequest {
   requestId: string;
@@ -57,8 +55,9 @@ export async function openMainWindow(
 export class MainWindow implements AppWindow {
   private readonly listeners = new Listeners();
   readonly on = this.listeners.on;
-  /** What the page hasn't fetched of them yet. */
-  private readonly largeAnswers = new Map<string, Buffer>();
+  private readonly largeAnswers = new LargeAnswers();
+  /** Whether the browser lets our pages load from this computer without asking the user. */
+  private mayOffer = false;
   /** Paths that the browser told the page, and that haven't come back yet. */
   private pickedFiles: string[] = [];
   private mainFrame = "";
@@ -137,8 +136,22 @@ export class MainWindow implements AppWindow {
           { urlPattern: "*", resourceType: "Document" },
         ],
       }),
+      this.admitThisComputer(),
       this.placeWindow(),
     ]);
+  }
+
+  /**
+   * Our pages, and no others, may load from this computer: large answers, and during development what stands
+   * in for the web. The permission lasts as long as this session. Older browsers don't know it.
+   */
+  private async admitThisComputer(): Promise<void> {
+    const permission = { name: "loopback-network" };
+    const wish = { permission, setting: "granted", origin: PAGES_ORIGIN } as const;
+    this.mayOffer = await this.session.send("Browser.setPermission", wish).then(
+      () => true,
+      () => false,
+    );
   }
 
   // --- pages -------------------------------------------------------------------------------------
@@ -179,8 +192,12 @@ export class MainWindow implements AppWindow {
         return;
       }
       if (!own) return void (await session.send("Fetch.continueRequest", { requestId }));
-      const answer = request.url.startsWith(LARGE_ANSWERS)
-        ? this.largeAnswer(request.url.slice(LARGE_ANSWERS.length))
+      const isLargeAnswer = request.url.startsWith(LARGE_ANSWERS);
+      const url = isLargeAnswer && this.mayOffer && (await this.largeAnswers.offer(request.url));
+      // The page doesn't learn of the other address.
+      if (url) return void (await session.send("Fetch.continueRequest", { requestId, url }));
+      const answer = isLargeAnswer
+        ? this.largeAnswers.part(request.url)
         : await this.handlers.page(request.url);
       const headers = { ...answer.headers, ...this.handlers.headers };
       await session.send("Fetch.fulfillRequest", {
@@ -195,21 +212,13 @@ export class MainWindow implements AppWindow {
     }
   }
 
-  private largeAnswer(ticket: string): PageAnswer {
-    const rest = this.largeAnswers.get(ticket);
-    if (!rest) return { status: 404, body: "" };
-    if (rest.length > LARGEST_PART) this.largeAnswers.set(ticket, rest.subarray(LARGEST_PART));
-    else this.largeAnswers.delete(ticket);
-    const body = rest.subarray(0, LARGEST_PART);
-    return { status: 200, body, headers: { "Cache-Control": "no-store" } };
-  }
-
   // --- messages ----------------------------------------------------------------------------------
 
   private async hear(payload: string, context: number): Promise<void> {
     const [kind, request, channel, args] = JSON.parse(payload) as Call;
     if (kind === "send") return this.handlers.message(channel, decode(args) as unknown[], this);
     if (kind === "open-link") return this.handlers.openLink(channel);
+    if (kind === "fetched") return this.largeAnswers.remove(channel);
     if (kind === "focused") return this.listeners.emit("focused");
     if (kind === "resized") return this.keepSizeLimits();
     try {
@@ -229,12 +238,11 @@ export class MainWindow implements AppWindow {
     const text = encode(value, bytes);
     if (text.length <= LARGEST_MESSAGE && bytes.length === 0)
       return void this.deliver(["answer", request, true, text], context);
-    const ticket = randomUUID();
     const textBytes = Buffer.from(text, "utf8");
     const length = Buffer.alloc(4);
     length.writeUInt32LE(textBytes.length);
     const whole = Buffer.concat([length, textBytes, ...bytes]);
-    this.largeAnswers.set(ticket, whole);
+    const ticket = this.largeAnswers.add(whole);
     void this.deliver(["large-answer", request, ticket, whole.length], context);
   }
 

@@ -7,7 +7,7 @@ export const CALL_NAME = "__zelvantiCall";
 export const DELIVER_NAME = "__zelvantiDeliver";
 /** Where the start values wait for the page's end. */
 export const START_NAME = "__zelvantiStart";
-/** Answers too large for a message are fetched here, each time the next part. */
+/** Answers too large for a message are fetched here, by their ticket and the place to go on from. */
 export const LARGE_ANSWERS = `${PAGES_ORIGIN}/~answers/`;
 
 export interface StartValues {
@@ -17,9 +17,9 @@ export interface StartValues {
   clockAhead: number;
 }
 
-/** Page to core: what it is, the request's number, the channel (or the link), the arguments as text. */
+/** Page to core: what it is, the request's number, the channel (or the link, or a ticket), the arguments as text. */
 export type Call = [
-  kind: "request" | "path-of-file" | "send" | "open-link" | "focused" | "resized",
+  kind: "request" | "path-of-file" | "send" | "open-link" | "fetched" | "focused" | "resized",
   request: number,
   channel: string,
   args: string,

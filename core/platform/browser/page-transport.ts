@@ -46,13 +46,21 @@ function settle(request: number, worked: boolean, value: unknown): void {
   reject?.(error);
 }
 
+async function fetchPart(address: string): Promise<Uint8Array> {
+  const load = async () => {
+    const response = await fetch(address);
+    if (!response.ok) throw new Error("The answer is gone");
+    return new Uint8Array(await response.arrayBuffer());
+  };
+  // What the core couldn't hand over in the quick way, it hands over in the sure one.
+  return load().catch(load);
+}
+
 async function fetchLargeAnswer(request: number, ticket: string, length: number): Promise<void> {
   try {
     const answer = new Uint8Array(length);
     for (let start = 0; start < length; ) {
-      const response = await fetch(LARGE_ANSWERS + ticket);
-      if (!response.ok) throw new Error("The answer is gone");
-      const part = new Uint8Array(await response.arrayBuffer());
+      const part = await fetchPart(`${LARGE_ANSWERS}${ticket}/${start}`);
       answer.set(part, start);
       start += part.length;
     }
@@ -62,6 +70,7 @@ async function fetchLargeAnswer(request: number, ticket: string, length: number)
   } catch (error) {
     settle(request, false, { name: "Error", message: (error as Error).message });
   }
+  callCore(JSON.stringify(["fetched", 0, ticket, ""]));
 }
 
 /** The core calls this with everything that it sends. Held under a symbol-like name that pages don't use. */

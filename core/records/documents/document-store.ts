@@ -13,6 +13,7 @@ import { failureOf, Refusal, refuse } from "../../app/refusal";
 import { staySignedInDuring } from "../../security/stay-signed-in";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
+import { openInPlace } from "../../store/sealed-bytes";
 import {
   contentHashes,
   documentFilePath,
@@ -186,7 +187,7 @@ function readSealed(localPath: string, key: Buffer): Buffer {
     refuse(UNREADABLE, error);
   }
   try {
-    return EncryptionService.getInstance().decryptBufferData(sealed, key);
+    return openInPlace(sealed, key);
   } catch (error) {
     refuse("Failed to decrypt document", error);
   }
