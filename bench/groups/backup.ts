@@ -22,7 +22,7 @@ const OWNER = "asha@example.com";
 /** About 100 MB. */
 const TRANSACTIONS = 620_000;
 const ROUNDS = 5;
-const QUIET_REQUESTS = 500;
+const QUIET_MS = 4000;
 const PAUSE_MS = 5;
 /** What a page shows of a large account; it takes a few milliseconds. */
 const PAGE = "SELECT * FROM mutual_fund_transactions WHERE folio_id = 1 LIMIT 1000";
@@ -34,7 +34,7 @@ interface Beginning {
 }
 
 interface Felt {
-  /** The slowest request meanwhile, against the middle one of a quiet core. */
+  /** How long the slowest request meanwhile took, in the end against that of a quiet core. */
   slowest: number;
   /** By how many bytes the process grew. */
   growth: number;
@@ -68,9 +68,9 @@ export async function measure(): Promise<Measurement[]> {
   database.deleteDatabase();
   const figures = (what: string, felt: Felt[]): Measurement[] => [
     {
-      name: `slowest request during ${what} of 100 MB / one of a quiet core`,
+      name: `slowest request during ${what} of 100 MB / of a quiet core`,
       ratio: median(felt.map(({ slowest }) => slowest)),
-      aim: 10,
+      aim: 4,
     },
     {
       name: `memory for ${what} of 100 MB / the vault`,
@@ -100,21 +100,23 @@ export async function backUpLargeVault(): Promise<void> {
   await OSKeystoreService.getInstance().storeEncryptedOAuthData(OWNER, tokens);
   if (!(await tasks.ensureAppModeReady())) throw new Error("The vault can't be changed");
 
-  const quiet: number[] = [];
-  while (quiet.length < QUIET_REQUESTS) quiet.push((await askForPage()).time);
-  const backup = await feel(median(quiet), async () => {
+  // The first one still has to read the file.
+  await askForPage();
+  const quiet = await feel(() => sleep(QUIET_MS));
+  const backup = await feel(async () => {
     const [result] = await tasks.runBackupSync();
     if (result?.status !== "success") throw new Error(`No backup: ${result?.message}`);
   });
   database.getDatabase().exec("UPDATE db_version SET current_version = current_version - 1");
-  const takeOver = await feel(median(quiet), async () => {
+  const takeOver = await feel(async () => {
     const answer = await VaultSyncService.getInstance().ensureFresh();
     if (!answer.success || answer.status !== "downloadedFromCloud") throw new Error("No take-over");
   });
+  for (const felt of [backup, takeOver]) felt.slowest /= quiet.slowest;
   process.send?.([backup, takeOver], () => process.exit());
 }
 
-async function feel(quiet: number, work: () => Promise<void>): Promise<Felt> {
+async function feel(work: () => Promise<void>): Promise<Felt> {
   const before = process.memoryUsage.rss();
   const felt = { slowest: 0, growth: 0 };
   let isDone = false;
@@ -123,7 +125,7 @@ async function feel(quiet: number, work: () => Promise<void>): Promise<Felt> {
   });
   while (!isDone) {
     const { time, memory } = await askForPage();
-    felt.slowest = Math.max(felt.slowest, time / quiet);
+    felt.slowest = Math.max(felt.slowest, time);
     felt.growth = Math.max(felt.growth, memory - before);
   }
   await done;

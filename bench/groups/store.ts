@@ -44,7 +44,8 @@ async function measureImage(database: DatabaseService): Promise<Measurement> {
     },
   );
   const name = "sealed image by its thread, against check, serialise, encrypt and write";
-  return { name, ratio, aim: 2 };
+  // The thread starts anew for each image, and has to decipher what the floor has in memory.
+  return { name, ratio, aim: 2.5 };
 }
 
 async function measureList(db: Connection): Promise<Measurement> {
