@@ -62,6 +62,8 @@ test.each([
     const address = page.url();
     await signIn(page, provider, { user: "ravi01", password: "Neem-7" });
     await expect.poll(() => portals.requests().at(-1)).toContain(step);
+    // The portal may have the request before this test hears of the page that sent it.
+    await expect.poll(() => page.url()).not.toBe(address);
     await page.goto(address);
     release();
     await signIn(page, provider, { user, password: "Marigold-Steps-19" });
