@@ -8,9 +8,10 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { PAGES_ORIGIN } from "../common/pages";
 import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
+import { LargeAnswers } from "../core/platform/browser/large-answers";
 import { releaseFolderLock } from "../core/platform/folder-lock";
 import type { AppWindow, Platform, PortalSender } from "../core/platform/platform";
 import { closeLastWindow } from "./browser-process";
@@ -67,6 +68,12 @@ const waitingForPage = new Map<
   { resolve: (value: unknown) => void; reject: (error: Error) => void }
 >();
 
+/** Resolves when the next page is there. */
+function nextPage(): Promise<void> {
+  return new Promise((ready) => waitingForNext.push(ready));
+}
+const waitingForNext: (() => void)[] = [];
+
 const PAGE = `<!doctype html><title>Test</title><input type="file" id="file">
   <a id="away" href="https://example.com/away">away</a><script src="page.js"></script>`;
 const PAGE_SCRIPT = `
@@ -98,17 +105,16 @@ beforeAll(async () => {
   windows.onRequest(async (channel, args) => {
     requests.push({ channel, args });
     if (channel === "fail") throw new TypeError("The vault is closed");
+    if (channel === "late") await nextPage();
     return channel === "large" ? large : args[0];
   });
-  const ready = new Promise<void>((resolve) => {
-    windows.onMessage((channel, args) => {
-      if (channel === "ready") return resolve();
-      told.push({ channel, args });
-      const [id, value, error] = args as [string, unknown, string?];
-      const waiting = waitingForPage.get(id);
-      if (error === undefined) waiting?.resolve(value);
-      else waiting?.reject(new Error(error));
-    });
+  windows.onMessage((channel, args) => {
+    if (channel === "ready") return waitingForNext.splice(0).forEach((ready) => void ready());
+    told.push({ channel, args });
+    const [id, value, error] = args as [string, unknown, string?];
+    const waiting = waitingForPage.get(id);
+    if (error === undefined) waiting?.resolve(value);
+    else waiting?.reject(new Error(error));
   });
   const bridgeScript = join(folder, "probe.js");
   writeFileSync(bridgeScript, PROBE);
@@ -123,6 +129,7 @@ beforeAll(async () => {
     bridgeScript,
     startArguments: ["--test"],
   });
+  const ready = nextPage();
   await window.load(`${PAGES_ORIGIN}/index.html`);
   await ready;
 });
@@ -175,6 +182,33 @@ test("they do so, too, when they can't be downloaded", async () => {
     };`);
   expect(failed).toBeUndefined();
   expect(await inPage(LARGE_IN_PAGE)).toEqual(WHOLE);
+});
+
+test("what comes too late for its page isn't kept for anybody", async () => {
+  const kept = vi.spyOn(LargeAnswers.prototype, "add");
+  await inPage(`void probe.request("late", ["Deed of sale".repeat(20_000)])`);
+  const ready = nextPage();
+  await window.load(`${PAGES_ORIGIN}/index.html`);
+  await ready;
+  expect(await inPage("return 1")).toBe(1);
+  expect(kept).not.toHaveBeenCalled();
+});
+
+test("an answer is never shown as a page, where it would be free of our policy", async () => {
+  const shown = await inPage(`
+    const download = globalThis.fetch;
+    const address = await new Promise((resolve) => {
+      globalThis.fetch = (address) => new Promise(() => resolve(address));
+      void probe.request("large", []);
+    });
+    globalThis.fetch = download;
+    const frame = document.createElement("iframe");
+    const loaded = new Promise((resolve) => frame.addEventListener("load", resolve));
+    frame.src = address;
+    document.body.append(frame);
+    await loaded;
+    return frame.contentDocument.title;`);
+  expect(shown).toBe("Test");
 });
 
 test("a frame, even one on a foreign page, reaches nothing", async () => {

@@ -1,4 +1,6 @@
 import { randomBytes } from "node:crypto";
+import { once } from "node:events";
+import { connect } from "node:net";
 import { afterEach, expect, test, vi } from "vitest";
 import { LargeAnswers } from "./large-answers";
 import { LARGE_ANSWERS } from "./messages";
@@ -26,6 +28,15 @@ test("whoever has the address gets the answer once; nobody else gets anything", 
     await expect(fetch(new URL(path, address)), path).rejects.toThrow();
   expect((await bytesOf(address)).equals(paper)).toBe(true);
   await expect(fetch(address)).rejects.toThrow();
+});
+
+test("whoever only connects neither holds the answer up nor keeps it in memory", async () => {
+  const address = await offered().offer();
+  const connection = connect(Number(new URL(address).port), "127.0.0.1").resume();
+  await once(connection, "connect");
+  const letGo = once(connection, "close");
+  expect((await bytesOf(address)).equals(paper)).toBe(true);
+  await letGo;
 });
 
 test("an address that nobody asks for is soon gone, and the answer still comes in parts", async () => {

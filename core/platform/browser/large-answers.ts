@@ -5,7 +5,7 @@
  */
 import { randomBytes } from "node:crypto";
 import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import { PAGES_ORIGIN } from "../../../common/pages";
 import { systemClock } from "../clock";
 import type { PageAnswer } from "../platform";
@@ -71,8 +71,10 @@ function wanted(url: string): { ticket: string; start: number } {
  */
 async function offerOnce(bytes: Buffer): Promise<string> {
   const path = `/${randomBytes(32).toString("base64url")}`;
+  const others = new Set<Socket>();
   const server = createServer((request, response) => {
     if (request.url !== path || !server.listening) return void request.destroy();
+    others.delete(request.socket);
     close();
     response.writeHead(200, {
       "Access-Control-Allow-Origin": PAGES_ORIGIN,
@@ -85,8 +87,10 @@ async function offerOnce(bytes: Buffer): Promise<string> {
   const close = () => {
     stopTimer();
     server.close();
-    server.closeIdleConnections();
+    // Whoever connects and asks for nothing would keep the answer in our memory.
+    for (const connection of others) connection.destroy();
   };
+  server.on("connection", (connection) => others.add(connection));
   const stopTimer = systemClock.after(OFFER_MS, close);
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);

@@ -101,6 +101,7 @@ export class MainWindow implements AppWindow {
 
     page.on("close", () => {
       this.destroyed = true;
+      this.largeAnswers.clear();
       this.listeners.emit("closed");
     });
     // The library gives a crashed page up for good; its window and our own session to it live on.
@@ -192,7 +193,8 @@ export class MainWindow implements AppWindow {
         return;
       }
       if (!own) return void (await session.send("Fetch.continueRequest", { requestId }));
-      const isLargeAnswer = request.url.startsWith(LARGE_ANSWERS);
+      // As a page it would be free of the pages' policy, or lie among the downloads.
+      const isLargeAnswer = resourceType !== "Document" && request.url.startsWith(LARGE_ANSWERS);
       const url = isLargeAnswer && this.mayOffer && (await this.largeAnswers.offer(request.url));
       // The page doesn't learn of the other address.
       if (url) return void (await session.send("Fetch.continueRequest", { requestId, url }));
@@ -234,6 +236,8 @@ export class MainWindow implements AppWindow {
   }
 
   private answer(request: number, value: unknown, context: number): void {
+    // Nobody would fetch it any more.
+    if (this.destroyed || context !== this.pageContext) return;
     const bytes: Uint8Array[] = [];
     const text = encode(value, bytes);
     if (text.length <= LARGEST_MESSAGE && bytes.length === 0)
