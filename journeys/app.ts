@@ -23,6 +23,7 @@ import {
   copyComputer,
   copyPreparedVault,
   MASTER_PASSWORD,
+  makeVault,
   type PreparedVault,
   THEIR_COMPUTER,
 } from "./prepared-vaults";
@@ -33,6 +34,8 @@ const LIMIT_MS = 120_000;
 export interface LaunchOptions {
   /** Begins signed in to a writable vault, in an outside world that belongs to it. */
   vault?: PreparedVault;
+  /** Goes through the first run and fills the vault; the page waits, until `showVault`. */
+  makes?: PreparedVault;
   /** Lets the welcome tour begin; else it counts as seen, whatever becomes of the vault. */
   welcomeTour?: boolean;
   /** The day ("2025-06-15") from which core and pages count, also after a restart. */
@@ -50,7 +53,8 @@ export interface LaunchOptions {
 let computers = 0;
 
 export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
-  const { copyOf, vault, today = vault === "household" ? HOUSEHOLD_DAY : undefined } = options;
+  const { copyOf, vault, makes } = options;
+  const { today = (vault ?? makes) === "household" ? HOUSEHOLD_DAY : undefined } = options;
   if ((vault || today) && (copyOf || options.world))
     throw new Error("A prepared vault and a day need an outside world of their own");
   if (vault === "household" && today && today < HOUSEHOLD_DAY)
@@ -76,7 +80,8 @@ export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
   });
   app.hasWelcomeTour = options.welcomeTour ?? false;
   try {
-    await (vault ? app.startSignedIn() : app.start());
+    if (makes) await app.startMaking(makes);
+    else await (vault ? app.startSignedIn() : app.start());
   } catch (error) {
     // Nobody else could end what doesn't come to life.
     if (app.isRunning()) await app.kill();
@@ -210,11 +215,35 @@ export class RunningApp {
     await this.untilSignedIn(async () => {
       const started = this.start();
       const firstPage = this.delay("onboarding.checkStatus");
-      const isOpen = await this.direct("request", "security.verifyPassword", MASTER_PASSWORD);
-      if (!isOpen) throw new Error("The prepared vault doesn't open");
+      await this.unlock();
       await (await firstPage).lift();
       await started;
     });
+  }
+
+  /** Makes a vault behind the first page, which gets no answer yet. */
+  async startMaking(name: PreparedVault): Promise<void> {
+    const started = this.start();
+    this.firstPage = this.delay("onboarding.checkStatus");
+    await makeVault(this, name, started);
+    await started;
+  }
+  private firstPage?: Promise<Trouble>;
+
+  /** Shows what was made as a later start does: a sign-in brings prices and notices for what is there. */
+  async showVault(): Promise<void> {
+    await this.untilSignedIn(async () => {
+      await this.direct("request", "security.logout");
+      await this.unlock();
+      // The present page would still hear that there is no vault.
+      await this.page.reload();
+      await (await this.firstPage)?.lift();
+    });
+  }
+
+  private async unlock(): Promise<void> {
+    const isOpen = await this.direct("request", "security.verifyPassword", MASTER_PASSWORD);
+    if (!isOpen) throw new Error("The prepared vault doesn't open");
   }
 
   /** Opens a prepared vault at the login screen, as after a restart. */
@@ -231,8 +260,16 @@ export class RunningApp {
     const earlier = lastBackup();
     await work();
     await this.waitFor(() => lastBackup() !== earlier);
-    // The tour may hide it from screen readers already.
-    await this.page.getByRole("heading", { name: "Net Worth", includeHidden: true }).waitFor();
+    // The tour may hide it from screen readers already. The library's own search would pause for up to
+    // half a second; this one looks at every frame.
+    await this.page.waitForFunction(
+      () => document.querySelector("h1")?.textContent === "Net Worth",
+    );
+  }
+
+  /** Waits until the core has printed it. */
+  async printed(text: string | RegExp): Promise<void> {
+    await this.waitFor(() => this.output.match(text));
   }
 
   // --- what people can't do ----------------------------------------------------------------------
@@ -340,6 +377,11 @@ export class RunningApp {
 
   isRunning(): boolean {
     return this.core.exitCode === null && this.core.signalCode === null;
+  }
+
+  /** From now on. The core reads many settings only once, at its start. */
+  changeSettings(settings: Record<string, string>): void {
+    this.core.send({ settings });
   }
 
   /** Resolves with the core's exit status. */

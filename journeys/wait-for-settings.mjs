@@ -5,7 +5,8 @@ import "playwright-core";
 // A test that is killed during the start would leave it and its browser running for ever.
 process.once("disconnect", () => process.exit(1));
 Object.assign(process.env, await new Promise((resolve) => process.once("message", resolve)));
-// Stands in for the signal on Windows. Unheard, that would end the process.
 process.on("message", (message) => {
+  Object.assign(process.env, message.settings);
+  // Stands in for the signal on Windows. Unheard, that would end the process.
   if (message === "SIGINT" && !process.emit("SIGINT")) process.exit(1);
 });

@@ -2,14 +2,17 @@
 import { join } from "node:path";
 import { hasDisplay } from "../core/platform/browser/browser";
 import { launch } from "../journeys/app";
-import { MASTER_PASSWORD } from "../journeys/prepared-vaults";
+import { MASTER_PASSWORD, THEIR_COMPUTER } from "../journeys/prepared-vaults";
 
 console.log("The household's records are being put into a new vault …");
-// Links open in the system's browser, and the portals get as much time, as in `npm start`.
-const settings = { ZELVANTI_OPENED_LINKS: "", ZELVANTI_PORTAL_PATIENCE: "" };
-const app = await launch({ vault: "household", settings });
+// The portals get as much time as in `npm start`.
+const settings = { ...THEIR_COMPUTER, ZELVANTI_PORTAL_PATIENCE: "" };
+const app = await launch({ makes: "household", settings });
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
   process.on(signal, () => void app.quit());
+await app.showVault();
+// Links open in the system's browser from now on.
+app.changeSettings({ ZELVANTI_OPENED_LINKS: "" });
 console.log(
   `It is open. Its master password is ${MASTER_PASSWORD}; every change goes when it closes.`,
 );

@@ -23,6 +23,9 @@ export const HOUSEHOLD_DAY = "2025-06-15";
 export interface HouseholdPart {
   /** Files of this folder, without ".ts", whose records must be there first. */
   needs?: string[];
+  /** Takes the core long: the others don't wait for it. */
+  isLong?: boolean;
+  /** Begins at once; the first operation, file or capture waits until it is this part's turn. */
   add(api: HouseholdApi, pick: PickFile, capture: Capture): Promise<void>;
 }
 
@@ -66,30 +69,53 @@ const parts = import.meta.glob<HouseholdPart>(["./*.ts", "!./fill.ts", "!./*.tes
   import: "part",
 });
 
-export async function fillHousehold(app: Filled): Promise<void> {
-  const api = succeeding(app, "") as HouseholdApi;
-  const capture: Capture = async (name, payload) => {
-    const { outcome, error, message } = await app.emitCapture(name, payload);
-    if (outcome !== "saved")
-      throw new Error(`The household's ${name}: ${outcome} ${error ?? message ?? ""}`);
+/** One part after the other, as lists show some records in the order in which they came. */
+export async function fillHousehold(app: Filled, isOpen: Promise<unknown>): Promise<void> {
+  const added = new Map<string, Promise<void>>();
+  let last = isOpen;
+  for (const name of inOrder()) {
+    const { needs = [], isLong, add } = partNamed(name);
+    const turn = isLong ? Promise.all([isOpen, ...needs.map((each) => added.get(each))]) : last;
+    const adding = add(
+      succeeding(app, turn, "") as HouseholdApi,
+      (path) => turn.then(() => app.pick(path)),
+      (name, payload) => turn.then(() => capture(app, name, payload)),
+    );
+    added.set(name, adding);
+    if (!isLong) last = adding;
+  }
+  await Promise.all(added.values());
+}
+
+/** Every part behind those that it needs. */
+function inOrder(): Set<string> {
+  const names = new Set<string>();
+  const take = (name: string) => {
+    for (const needed of partNamed(name).needs ?? []) take(needed);
+    names.add(name);
   };
-  const begun = new Set<string>();
-  const add = async (name: string) => {
-    if (begun.has(name)) return;
-    begun.add(name);
-    const part = parts[`./${name}.ts`];
-    if (!part) throw new Error(`The household has no part "${name}"`);
-    for (const needed of part.needs ?? []) await add(needed);
-    await part.add(api, (path) => app.pick(path), capture);
-  };
-  for (const file of Object.keys(parts)) await add(basename(file, ".ts"));
+  for (const file of Object.keys(parts)) take(basename(file, ".ts"));
+  return names;
+}
+
+function partNamed(name: string): HouseholdPart {
+  const part = parts[`./${name}.ts`];
+  if (!part) throw new Error(`The household has no part "${name}"`);
+  return part;
+}
+
+async function capture(app: Filled, ...[name, payload]: Parameters<Capture>): Promise<void> {
+  const { outcome, error, message } = await app.emitCapture(name, payload);
+  if (outcome !== "saved")
+    throw new Error(`The household's ${name}: ${outcome} ${error ?? message ?? ""}`);
 }
 
 /** A group of operations, or one of them: which it is shows when it is called. */
-function succeeding(app: Filled, path: string): unknown {
+function succeeding(app: Filled, turn: Promise<unknown>, path: string): unknown {
   return new Proxy(() => {}, {
-    get: (_target, name) => succeeding(app, path ? `${path}.${String(name)}` : String(name)),
+    get: (_target, name) => succeeding(app, turn, path ? `${path}.${String(name)}` : String(name)),
     async apply(_target, _self, args) {
+      await turn;
       const answer = await app.call(path, ...args);
       const { success, status } = (answer ?? {}) as { success?: boolean; status?: string };
       if (success !== false && status !== "error") return answer;

@@ -10,6 +10,7 @@ const PASSWORD = "sample";
 
 export const part: HouseholdPart = {
   needs: ["members"],
+  isLong: true,
   async add({ file }, pick) {
     const folder = mkdtempSync(join(tmpdir(), "zelvanti-statement-"));
     const path = join(folder, "statement.pdf");

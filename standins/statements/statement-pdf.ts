@@ -336,5 +336,6 @@ const figures = (least: number, most: number) => {
 };
 const money = figures(2, 2);
 const units = figures(3, 3);
+const exactPrice = figures(4, 4);
 /** Two decimals or four, so that a column of prices lines up. */
-const price = (value: number) => figures(value === round(value, 2) ? 2 : 4, 4)(value);
+const price = (value: number) => (value === round(value, 2) ? money(value) : exactPrice(value));
