@@ -6,10 +6,11 @@
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
-import { type BrowserContext, chromium, errors } from "playwright-core";
+import type { BrowserContext } from "playwright-core";
 import { systemClock } from "../clock";
 import { testSetting } from "../settings";
 import { findBrowser } from "./find-browser.mjs";
+import { chromium, errors } from "./playwright";
 
 /** What the browser would otherwise remember of what people type here. */
 const PREFERENCES = {
