@@ -7,11 +7,12 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSy
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
+import type { Browser, BrowserContext, Page } from "playwright-core";
 import type { PortalDataReadyOutcome, PortalProvider } from "../common/records/portals";
 import type { CaptureName, Directions } from "../core/directions";
 import type { EventPayloads } from "../core/notices/event-broadcaster";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
+import { chromium } from "../core/platform/browser/playwright";
 import type { ConsentAnswer } from "../standins/google/google-double";
 import { HOUSEHOLD_DAY } from "../standins/household/fill";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
@@ -233,10 +234,9 @@ export class RunningApp {
   /** Shows what was made as a later start does: a sign-in brings prices and notices for what is there. */
   async showVault(): Promise<void> {
     await this.untilSignedIn(async () => {
-      await this.direct("request", "security.logout");
-      await this.unlock();
+      const signedIn = this.direct("request", "security.logout").then(() => this.unlock());
       // The present page would still hear that there is no vault.
-      await this.page.reload();
+      await Promise.all([signedIn, this.page.reload()]);
       await (await this.firstPage)?.lift();
     });
   }

@@ -1,6 +1,8 @@
 // Runs in the core before its own first line: loads what takes longest, then waits to be told which
 // computer it is.
-import "playwright-core";
+import { createRequire } from "node:module";
+
+createRequire(import.meta.url)("playwright-core");
 
 // A test that is killed during the start would leave it and its browser running for ever.
 process.once("disconnect", () => process.exit(1));

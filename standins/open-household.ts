@@ -1,10 +1,13 @@
 /** `npm run household`: the application with the stand-in household's vault open, for whoever wants to look. */
 import { join } from "node:path";
 import { hasDisplay } from "../core/platform/browser/browser";
-import { launch } from "../journeys/app";
-import { MASTER_PASSWORD, THEIR_COMPUTER } from "../journeys/prepared-vaults";
+import { warmUp } from "../journeys/core-process";
 
 console.log("The household's records are being put into a new vault …");
+// The core gets ready while the rest of this program is still loading.
+warmUp();
+const { launch } = await import("../journeys/app");
+const { MASTER_PASSWORD, THEIR_COMPUTER } = await import("../journeys/prepared-vaults");
 // The portals get as much time as in `npm start`.
 const settings = { ...THEIR_COMPUTER, ZELVANTI_PORTAL_PATIENCE: "" };
 const app = await launch({ makes: "household", settings });

@@ -1,5 +1,5 @@
 /**
- * The stand-in household, put into a signed-in vault as people would: through the bridge. Each
+ * The stand-in household, put into a signed-in vault as people would: by the pages' own requests. Each
  * feature has one file beside this one, which is found by itself and exports its `part`:
  *
  *     export const part: HouseholdPart = {
@@ -57,28 +57,44 @@ export function membersIn(family: readonly FamilyProfile[]) {
     });
 }
 
-/** What a running application offers for it. */
-interface Filled {
-  call(operation: string, ...args: unknown[]): Promise<unknown>;
-  pick: PickFile;
-  emitCapture: RunningApp["emitCapture"];
-}
+type Filled = Pick<RunningApp, "direct" | "call" | "pick" | "emitCapture">;
+type Call = (operation: string, ...args: unknown[]) => Promise<unknown>;
 
 const parts = import.meta.glob<HouseholdPart>(["./*.ts", "!./fill.ts", "!./*.test.ts"], {
   eager: true,
   import: "part",
 });
 
-/** One part after the other, as lists show some records in the order in which they came. */
-export async function fillHousehold(app: Filled, isOpen: Promise<unknown>): Promise<void> {
+/**
+ * One part after the other, as lists show some records in the order in which they came. Files can be
+ * picked once the window is open.
+ */
+export async function fillHousehold(
+  app: Filled,
+  ready: Promise<unknown>,
+  isOpen: Promise<unknown>,
+): Promise<void> {
+  const files = new Set<unknown>();
+  const pick = async (path: string) => {
+    await isOpen;
+    const file = await app.pick(path);
+    files.add(file);
+    return file;
+  };
+  // Only the page can hand a picked file over.
+  const call: Call = (operation, ...args) =>
+    args.some((arg) => files.has(arg))
+      ? app.call(operation, ...args)
+      : app.direct("request", operation, ...args);
+
   const added = new Map<string, Promise<void>>();
-  let last = isOpen;
+  let last = ready;
   for (const name of inOrder()) {
     const { needs = [], isLong, add } = partNamed(name);
-    const turn = isLong ? Promise.all([isOpen, ...needs.map((each) => added.get(each))]) : last;
+    const turn = isLong ? Promise.all([ready, ...needs.map((each) => added.get(each))]) : last;
     const adding = add(
-      succeeding(app, turn, "") as HouseholdApi,
-      (path) => turn.then(() => app.pick(path)),
+      succeeding((...args) => turn.then(() => call(...args)), "") as HouseholdApi,
+      (path) => turn.then(() => pick(path)),
       (name, payload) => turn.then(() => capture(app, name, payload)),
     );
     added.set(name, adding);
@@ -111,14 +127,13 @@ async function capture(app: Filled, ...[name, payload]: Parameters<Capture>): Pr
 }
 
 /** A group of operations, or one of them: which it is shows when it is called. */
-function succeeding(app: Filled, turn: Promise<unknown>, path: string): unknown {
+function succeeding(call: Call, path: string): unknown {
   return new Proxy(() => {}, {
-    get: (_target, name) => succeeding(app, turn, path ? `${path}.${String(name)}` : String(name)),
+    get: (_target, name) => succeeding(call, path ? `${path}.${String(name)}` : String(name)),
     async apply(_target, _self, args) {
-      await turn;
-      const answer = await app.call(path, ...args);
-      const { success, status } = (answer ?? {}) as { success?: boolean; status?: string };
-      if (success !== false && status !== "error") return answer;
+      const answer = await call(path, ...args);
+      const { success, status, blocked } = (answer ?? {}) as Record<string, unknown>;
+      if (success !== false && status !== "error" && !blocked) return answer;
       throw new Error(`The household's ${path} failed: ${JSON.stringify(answer)}`);
     },
   });
