@@ -1,6 +1,7 @@
-// `npm run sample`: sets the machine up if need be, builds, and writes a sample statement to `samples`.
+// `npm run sample`: sets the machine up if need be, builds what has changed, and writes a sample
+// statement to `samples`.
 import { prepare } from "./prepare.mjs";
 
 prepare();
-await import("./build.mjs");
+await import("./build-changes.mjs");
 await import("../dist/standins/sample.js");
