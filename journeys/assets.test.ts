@@ -10,13 +10,15 @@ import { removeRecords } from "./records";
 let app: RunningApp;
 let page: Page;
 let ravi: number;
+let asha: number;
 
 beforeAll(async () => {
   app = await launch({ vault: "new", today: "2025-06-15" });
   page = app.page;
   for (const name of ["Ravi Rao", "Asha Rao"]) await app.call("family.createProfile", { name });
   const family = await app.call<FamilyProfile[]>("family.listProfiles");
-  ravi = family.find(({ name }) => name === "Ravi Rao")?.id ?? 0;
+  const idOf = (wanted: string) => family.find(({ name }) => name === wanted)?.id ?? 0;
+  [ravi, asha] = [idOf("Ravi Rao"), idOf("Asha Rao")];
 });
 beforeEach(() => removeRecords(app));
 afterAll(() => app?.close());
@@ -261,4 +263,43 @@ test("silver shows by its form and as silver", async () => {
   await button("Wedding set").click();
   await dialog().getByText("10.5 g", { exact: true }).waitFor();
   await dialog().getByRole("button", { name: "Close" }).click();
+});
+
+test("of many records the first don't wait for the others, which follow by themselves", async () => {
+  const names = Array.from({ length: 90 }, (_, at) => `Car ${at + 10}`);
+  for (const [at, display_name] of names.entries())
+    await app.call(
+      "otherAssets.vehicles.assets.createVehicle",
+      { ...CAR, display_name, current_value: 1000 },
+      [{ profile_id: at < 80 ? ravi : asha, role: "owner", display_order: 0 }],
+    );
+  await open("/assets/other/misc", "Other assets");
+  const firstSeen = page.evaluate(
+    () =>
+      new Promise<{ count: number; chip?: string }>((seen) => {
+        // It is told after each drawing, before the next one can begin.
+        new MutationObserver(() => {
+          const count = document.querySelectorAll("[id^=record-]").length;
+          const chip = document.querySelector("main [aria-label='Vehicle type'] [role=tab]");
+          if (count > 0) seen({ count, chip: chip?.textContent });
+        }).observe(document.body, { childList: true, subtree: true });
+        location.hash = "/assets/other/vehicles";
+      }),
+  );
+  const cards = page.locator("[id^=record-] h3");
+  await expect.poll(() => cards.allInnerTexts()).toEqual(names);
+  const { count, chip } = await firstSeen;
+  expect(count).toBeLessThan(names.length);
+  expect(chip).toBe("All (90)");
+
+  // An edit shows everybody's again. Those that come in before the edited card leave it the keyboard.
+  await button("Family Accounts (2/2)").click();
+  await page.getByRole("checkbox", { name: "Ravi Rao" }).click();
+  await page.keyboard.press("Escape");
+  await expect.poll(() => cards.allInnerTexts()).toEqual(names.slice(80));
+  await more("Car 95", "Edit");
+  await fill({ "Display name": "Car 95 (sold)" });
+  await save("Vehicle updated.");
+  await expect.poll(() => cards.count()).toBe(names.length);
+  expect(await page.locator("[id^=record-]:focus-within h3").innerText()).toBe("Car 95 (sold)");
 });

@@ -23,7 +23,8 @@ interface MoreActionsProps {
 
 export function MoreActions({ actions, label = "More actions", name }: MoreActionsProps) {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const close = () => setAnchor(null);
+  const [isOpen, setOpen] = useState(false);
+  const close = () => setOpen(false);
   return (
     <>
       <Tooltip title={label}>
@@ -32,41 +33,45 @@ export function MoreActions({ actions, label = "More actions", name }: MoreActio
           className="more-actions"
           aria-label={name ?? label}
           aria-haspopup="menu"
-          aria-expanded={Boolean(anchor)}
+          aria-expanded={isOpen}
           onClick={(event) => {
             event.stopPropagation();
             setAnchor(event.currentTarget);
+            setOpen(true);
           }}
           sx={{ "&[aria-expanded=true]": { opacity: 1 } }}
         >
           <MinimalistIcon name="more-vertical" size="sm" />
         </IconButton>
       </Tooltip>
-      <Menu
-        open={Boolean(anchor)}
-        anchorEl={anchor}
-        onClose={close}
-        // The card below opens with a click and with the same keys.
-        onClick={(event) => event.stopPropagation()}
-        onKeyDown={(event) => event.stopPropagation()}
-        anchorOrigin={{ vertical: "bottom", horizontal: "right" }}
-        transformOrigin={{ vertical: "top", horizontal: "right" }}
-        slotProps={{ paper: { sx: paper } }}
-      >
-        {actions.map(({ text, icon, run, isDanger }) => (
-          <MenuItem
-            key={text}
-            onClick={() => {
-              close();
-              run();
-            }}
-            sx={[{ gap: 1.5 }, isDanger ? danger : {}]}
-          >
-            <MinimalistIcon name={icon} size="sm" />
-            {text}
-          </MenuItem>
-        ))}
-      </Menu>
+      {/* A page can have hundreds, and most of them are never opened. */}
+      {anchor && (
+        <Menu
+          open={isOpen}
+          anchorEl={anchor}
+          onClose={close}
+          // The card below opens with a click and with the same keys.
+          onClick={(event) => event.stopPropagation()}
+          onKeyDown={(event) => event.stopPropagation()}
+          anchorOrigin={{ vertical: "bottom", horizontal: "right" }}
+          transformOrigin={{ vertical: "top", horizontal: "right" }}
+          slotProps={{ paper: { sx: paper } }}
+        >
+          {actions.map(({ text, icon, run, isDanger }) => (
+            <MenuItem
+              key={text}
+              onClick={() => {
+                close();
+                run();
+              }}
+              sx={[{ gap: 1.5 }, isDanger ? danger : {}]}
+            >
+              <MinimalistIcon name={icon} size="sm" />
+              {text}
+            </MenuItem>
+          ))}
+        </Menu>
+      )}
     </>
   );
 }

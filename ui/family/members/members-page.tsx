@@ -15,6 +15,7 @@ import { useLatestAnswer } from "../../shell/latest-answer";
 import { getContentCardClickableSx } from "../../shell/page/content-card";
 import { EmptyState } from "../../shell/page/empty-state";
 import { Loading } from "../../shell/page/loading";
+import { LongList } from "../../shell/page/long-list";
 import { PageContainer } from "../../shell/page/page-container";
 import { PageHeading } from "../../shell/page/page-heading";
 import { AddMemberModal } from "../../shell/people/add-member-modal";
@@ -62,9 +63,11 @@ export function MembersPage() {
         <Loading />
       ) : members.length > 0 ? (
         <Box sx={{ display: "grid", gridTemplateColumns: "minmax(0, 1fr)", gap: 1.5 }}>
-          {members.map((member) => (
-            <MemberCard key={member.id} member={member} onOpen={() => open(member)} />
-          ))}
+          <LongList>
+            {members.map((member) => (
+              <MemberCard key={member.id} member={member} onOpen={() => open(member)} />
+            ))}
+          </LongList>
         </Box>
       ) : (
         <EmptyState

@@ -8,6 +8,7 @@ import { ConfirmDialog } from "../../shell/confirm-dialog";
 import { formatTimeAgo } from "../../shell/formats/dates";
 import { EmptyState } from "../../shell/page/empty-state";
 import { Loading } from "../../shell/page/loading";
+import { LongList } from "../../shell/page/long-list";
 import { PageContainer } from "../../shell/page/page-container";
 import { PageHeading } from "../../shell/page/page-heading";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
@@ -137,32 +138,34 @@ function Listing<Name extends SchemeName>({ scheme, portal, dialog }: AccountsPa
             {called} accounts
           </Typography>
           <Box sx={cards}>
-            {shown.map((entry, at) => {
-              const { account } = entry;
-              const { id } = account;
-              const item = items[at] as Item<Rows>;
-              return (
-                <Box key={id} id={cardId(item)}>
-                  <SchemeCard
-                    scheme={scheme}
-                    entry={entry}
-                    actions={{
-                      onView() {
-                        trackIn(name, "detail_modal_opened");
-                        setOpened({ mode: "view", recordId: id });
-                      },
-                      onEdit: () => edit(id, "card_menu"),
-                      onDelete() {
-                        trackIn(name, "delete_clicked");
-                        setLeaving(item);
-                      },
-                    }}
-                    onLink={() => edit(id, "card_footer", "member")}
-                    onSync={portal && (() => portal.sync(account))}
-                  />
-                </Box>
-              );
-            })}
+            <LongList>
+              {shown.map((entry, at) => {
+                const { account } = entry;
+                const { id } = account;
+                const item = items[at] as Item<Rows>;
+                return (
+                  <Box key={id} id={cardId(item)}>
+                    <SchemeCard
+                      scheme={scheme}
+                      entry={entry}
+                      actions={{
+                        onView() {
+                          trackIn(name, "detail_modal_opened");
+                          setOpened({ mode: "view", recordId: id });
+                        },
+                        onEdit: () => edit(id, "card_menu"),
+                        onDelete() {
+                          trackIn(name, "delete_clicked");
+                          setLeaving(item);
+                        },
+                      }}
+                      onLink={() => edit(id, "card_footer", "member")}
+                      onSync={portal && (() => portal.sync(account))}
+                    />
+                  </Box>
+                );
+              })}
+            </LongList>
           </Box>
         </>
       )}

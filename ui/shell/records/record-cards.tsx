@@ -4,6 +4,7 @@ import Typography from "@mui/material/Typography";
 import { memo, useEffect, useRef } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
 import type { AccountSummaryBucket } from "../../../common/records/household";
+import { LongList } from "../page/long-list";
 import { CardWithDocuments } from "../papers/card-with-documents";
 import { insuranceFormSectionTitleSx } from "./look";
 import type { Group } from "./record-groups";
@@ -39,14 +40,18 @@ export function Cards<
   // All side by side, so that a card stays as it is when another chip is chosen.
   return (
     <Box sx={card.page.isTwoWide ? twoWide : oneWide}>
-      {groups.flatMap(({ title, items }) => [
-        title && (
-          <Typography key={title} component="h2" sx={groupTitle}>
-            {title}
-          </Typography>
-        ),
-        ...items.map((item) => <ItemCard key={cardId(item)} item={item} {...card} />),
-      ])}
+      <LongList>
+        {groups.flatMap(({ title, items }) => [
+          ...(title
+            ? [
+                <Typography key={title} component="h2" sx={groupTitle}>
+                  {title}
+                </Typography>,
+              ]
+            : []),
+          ...items.map((item) => <ItemCard key={cardId(item)} item={item} {...card} />),
+        ])}
+      </LongList>
     </Box>
   );
 }
