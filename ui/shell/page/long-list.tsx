@@ -4,23 +4,28 @@
  */
 import { type Key, type ReactElement, startTransition, useEffect, useState } from "react";
 
-/** More than a large window shows. Shorter lists come as a whole. */
-const AT_ONCE = 36;
+/** As many children come as a whole. */
+const SHORT = 36;
+/** More than a window shows. */
+const FIRST = 16;
 const STEP = 24;
 
 interface LongListProps {
   children: readonly ReactElement[];
+  /** How many don't wait for a later step. */
   atOnce?: number;
 }
 
-export function LongList({ children, atOnce = AT_ONCE }: LongListProps) {
+export function LongList(props: LongListProps) {
+  const { children, atOnce = children.length > SHORT ? FIRST : SHORT } = props;
   const [drawn, setDrawn] = useState<ReadonlySet<Key | null>>(new Set());
   const isDrawn = ({ key }: ReactElement, at: number) => at < atOnce || drawn.has(key);
   const shown = children.filter(isDrawn);
   useEffect(() => {
     const next = children.filter((child, at) => !isDrawn(child, at)).slice(0, STEP);
-    if (next.length === 0 && drawn.size === shown.length) return;
-    startTransition(() => setDrawn(new Set([...shown, ...next].map(({ key }) => key))));
+    const keys = new Set([...shown, ...next].map(({ key }) => key));
+    const isAsDrawn = keys.size === drawn.size && [...keys].every((key) => drawn.has(key));
+    if (!isAsDrawn) startTransition(() => setDrawn(keys));
   });
   return shown;
 }
