@@ -266,40 +266,53 @@ test("silver shows by its form and as silver", async () => {
 });
 
 test("of many records the first don't wait for the others, which follow by themselves", async () => {
-  const names = Array.from({ length: 90 }, (_, at) => `Car ${at + 10}`);
-  for (const [at, display_name] of names.entries())
+  const names = Array.from({ length: 90 }, (_, at) => `Number ${at + 10}`);
+  const last = names.slice(80);
+  for (const display_name of names) {
+    const [vehicle_type, profile_id] = last.includes(display_name)
+      ? ["two_wheeler", asha]
+      : ["car", ravi];
     await app.call(
       "otherAssets.vehicles.assets.createVehicle",
-      { ...CAR, display_name, current_value: 1000 },
-      [{ profile_id: at < 80 ? ravi : asha, role: "owner", display_order: 0 }],
+      { display_name, vehicle_type, current_value: 1000 },
+      [{ profile_id, role: "owner", display_order: 0 }],
     );
+  }
   await open("/assets/other/misc", "Other assets");
-  const firstSeen = page.evaluate(
-    () =>
-      new Promise<{ count: number; chip?: string }>((seen) => {
-        // It is told after each drawing, before the next one can begin.
-        new MutationObserver(() => {
+  // How many stand there after each drawing, and what becomes of a chip that is chosen after the first.
+  const drawings = await page.evaluate(
+    (wanted) =>
+      new Promise<number[]>((done) => {
+        const counts: number[] = [];
+        new MutationObserver((_, observer) => {
           const count = document.querySelectorAll("[id^=record-]").length;
-          const chip = document.querySelector("main [aria-label='Vehicle type'] [role=tab]");
-          if (count > 0) seen({ count, chip: chip?.textContent });
+          if (count === (counts.at(-1) ?? 0)) return;
+          counts.push(count);
+          const chips = [...document.querySelectorAll<HTMLElement>("[role=tab]")];
+          if (counts.length === 1)
+            chips.find(({ textContent }) => textContent === "Two wheeler (10)")?.click();
+          if (count !== wanted && count < 90) return;
+          observer.disconnect();
+          done(counts);
         }).observe(document.body, { childList: true, subtree: true });
         location.hash = "/assets/other/vehicles";
       }),
+    last.length,
   );
+  expect(drawings).toEqual([expect.any(Number), last.length]);
   const cards = page.locator("[id^=record-] h3");
+  expect(await cards.allInnerTexts()).toEqual(last);
+  await page.getByRole("tab", { name: "All (90)" }).click();
   await expect.poll(() => cards.allInnerTexts()).toEqual(names);
-  const { count, chip } = await firstSeen;
-  expect(count).toBeLessThan(names.length);
-  expect(chip).toBe("All (90)");
 
   // An edit shows everybody's again. Those that come in before the edited card leave it the keyboard.
   await button("Family Accounts (2/2)").click();
   await page.getByRole("checkbox", { name: "Ravi Rao" }).click();
   await page.keyboard.press("Escape");
-  await expect.poll(() => cards.allInnerTexts()).toEqual(names.slice(80));
-  await more("Car 95", "Edit");
-  await fill({ "Display name": "Car 95 (sold)" });
+  await expect.poll(() => cards.allInnerTexts()).toEqual(last);
+  await more("Number 95", "Edit");
+  await fill({ "Display name": "Number 95 (sold)" });
   await save("Vehicle updated.");
   await expect.poll(() => cards.count()).toBe(names.length);
-  expect(await page.locator("[id^=record-]:focus-within h3").innerText()).toBe("Car 95 (sold)");
+  expect(await page.locator("[id^=record-]:focus-within h3").innerText()).toBe("Number 95 (sold)");
 });

@@ -2,7 +2,7 @@
  * Draws of a long list first what is in sight. The rest follows by itself, in steps between which the
  * page can be used; each child needs a key, by which it stays where it is when others come or go.
  */
-import { type Key, type ReactElement, startTransition, useEffect, useState } from "react";
+import { type Key, type ReactElement, useDeferredValue, useEffect, useState } from "react";
 
 /** As many children come as a whole. */
 const SHORT = 36;
@@ -19,13 +19,15 @@ interface LongListProps {
 export function LongList(props: LongListProps) {
   const { children, atOnce = children.length > SHORT ? FIRST : SHORT } = props;
   const [drawn, setDrawn] = useState<ReadonlySet<Key | null>>(new Set());
-  const isDrawn = ({ key }: ReactElement, at: number) => at < atOnce || drawn.has(key);
+  // Not a transition, which would go before what a page itself defers, such as another filter.
+  const deferred = useDeferredValue(drawn);
+  const isDrawn = ({ key }: ReactElement, at: number) => at < atOnce || deferred.has(key);
   const shown = children.filter(isDrawn);
   useEffect(() => {
     const next = children.filter((child, at) => !isDrawn(child, at)).slice(0, STEP);
     const keys = new Set([...shown, ...next].map(({ key }) => key));
-    const isAsDrawn = keys.size === drawn.size && [...keys].every((key) => drawn.has(key));
-    if (!isAsDrawn) startTransition(() => setDrawn(keys));
+    const isAsked = keys.size === drawn.size && [...keys].every((key) => drawn.has(key));
+    if (!isAsked) setDrawn(keys);
   });
   return shown;
 }
