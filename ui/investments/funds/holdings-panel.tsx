@@ -7,7 +7,6 @@ import type { FundViews, FundViewType, GroupFolio } from "../../../common/record
 import { logger } from "../../shell/bridge/logger";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
 import { outdated } from "../../shell/page/loading";
-import { LongList } from "../../shell/page/long-list";
 import { useBriefly } from "../../shell/use-briefly";
 import { ChartPlaceholder } from "../page/placeholders";
 import {
@@ -186,21 +185,19 @@ function Cards<View extends FundViewType>(props: ViewedGroups<View> & CardSettin
   const { view, groups, targetCardId, ...settings } = props;
   const { Card, keyOf }: ViewTable<FundViews[View]> = VIEWS[view];
   const isTarget = (group: FundViews[View]) => String(keyOf(group)) === targetCardId;
-  const drawn = useDeferredValue(groups);
-  return (
-    // The one that is meant and those below it don't wait for a later step either.
-    <LongList atOnce={drawn.findIndex(isTarget) + 1 + FIRST_CARDS}>
-      {drawn.map((group) => (
-        <Card
-          key={keyOf(group)}
-          group={group}
-          {...settings}
-          // Only the card that is meant has to know.
-          targetCardId={isTarget(group) ? targetCardId : null}
-        />
-      ))}
-    </LongList>
-  );
+  // Nobody has to wait for hundreds of others before the first ones, or the one that is meant and
+  // those below it, can be seen.
+  const atOnce = groups.findIndex(isTarget) + 1 + FIRST_CARDS;
+  const drawn = useDeferredValue(groups, groups.slice(0, atOnce));
+  return drawn.map((group) => (
+    <Card
+      key={keyOf(group)}
+      group={group}
+      {...settings}
+      // Only the card that is meant has to know.
+      targetCardId={isTarget(group) ? targetCardId : null}
+    />
+  ));
 }
 
 const heading = {

@@ -10,14 +10,8 @@ const SHORT = 36;
 const FIRST = 16;
 const STEP = 24;
 
-interface LongListProps {
-  children: readonly ReactElement[];
-  /** How many don't wait for a later step. */
-  atOnce?: number;
-}
-
-export function LongList(props: LongListProps) {
-  const { children, atOnce = children.length > SHORT ? FIRST : SHORT } = props;
+export function LongList({ children }: { children: readonly ReactElement[] }) {
+  const atOnce = children.length > SHORT ? FIRST : SHORT;
   const [drawn, setDrawn] = useState<ReadonlySet<Key | null>>(new Set());
   // Not a transition, which would go before what a page itself defers, such as another filter.
   const deferred = useDeferredValue(drawn);
