@@ -126,6 +126,34 @@ test("records add up to what the family has", async () => {
   await page.keyboard.press("Escape");
 });
 
+test("while a long list is drawn, no card stands below another group's title", async () => {
+  await openWithRecords();
+  for (let number = 1; number <= 40; number++)
+    await app.call("deposits.savings.createAccount", { display_name: `Bank ${number}` }, []);
+  await open();
+  await button("Bank 40").waitFor();
+  await page.getByRole("tab", { name: "Recurring deposits (1)" }).click();
+  await button("Bank 40").waitFor({ state: "detached" });
+  const drawings = await page.evaluate(
+    () =>
+      new Promise<(string | null | undefined)[]>((done) => {
+        const titles: (string | null | undefined)[] = [];
+        new MutationObserver((_, observer) => {
+          let above = document.querySelector("[id^=record-rd-]")?.previousElementSibling;
+          while (above && above.tagName !== "H2") above = above.previousElementSibling;
+          titles.push(above?.textContent);
+          if (document.querySelectorAll("[id^=record-]").length < 43) return;
+          observer.disconnect();
+          done(titles);
+        }).observe(document.body, { childList: true, subtree: true });
+        const chips = document.querySelectorAll<HTMLElement>("[role=tab]");
+        [...chips].find(({ textContent }) => textContent === "All (43)")?.click();
+      }),
+  );
+  expect(drawings.at(-1)).toBe("Recurring deposits");
+  expect(drawings).not.toContain("Bank accounts");
+});
+
 test("a calculated amount follows what is changed", async () => {
   await openWithRecords();
   await more("House", "Edit");
