@@ -7,7 +7,7 @@ import { type Key, type ReactElement, useDeferredValue, useEffect, useState } fr
 
 /** As many children come as a whole. */
 const SHORT = 36;
-/** More than a window shows. */
+/** About as many as a large window shows. */
 const FIRST = 16;
 const STEP = 24;
 
