@@ -20,7 +20,7 @@ export async function measure(): Promise<Measurement[]> {
   }
   await systemBrowser.close();
   const ratio = median(copies) / median(firstRuns);
-  return [{ name: "signed-in vault for a journey / a first run", ratio, aim: 0.45 }];
+  return [{ name: "signed-in vault for a journey / a first run", ratio, aim: 0.33 }];
 }
 
 /** With the core warmed up, as it is where a file of journeys begins. */

@@ -9,7 +9,7 @@ const paper = randomBytes(40 << 20);
 
 function offered() {
   const answers = new LargeAnswers();
-  const ticket = answers.add(paper);
+  const { ticket } = answers.add([paper.subarray(0, 5), paper.subarray(5)]);
   const wanted = (start: number) => `${LARGE_ANSWERS}${ticket}/${start}`;
   const offer = async () => (await answers.offer(wanted(0))) as string;
   return { answers, ticket, wanted, offer };

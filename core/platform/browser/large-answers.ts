@@ -19,7 +19,9 @@ const SMALLEST_OFFER = 1024 * 1024;
 const OFFER_MS = 10_000;
 
 interface LargeAnswer {
-  bytes: Buffer;
+  /** Side by side, as joining them would take as long as sending. */
+  pieces: readonly Uint8Array[];
+  length: number;
   wasOffered: boolean;
 }
 
@@ -28,10 +30,11 @@ export class LargeAnswers {
   private readonly waiting = new Map<string, LargeAnswer>();
 
   /** Answers the name under which the page gets it. */
-  add(bytes: Buffer): string {
+  add(pieces: readonly Uint8Array[]): { ticket: string; length: number } {
     const ticket = randomBytes(16).toString("base64url");
-    this.waiting.set(ticket, { bytes, wasOffered: false });
-    return ticket;
+    const length = pieces.reduce((sum, piece) => sum + piece.length, 0);
+    this.waiting.set(ticket, { pieces, length, wasOffered: false });
+    return { ticket, length };
   }
 
   /** The page has it, or has given up. */
@@ -47,15 +50,16 @@ export class LargeAnswers {
   async offer(url: string): Promise<string | null> {
     const { ticket } = wanted(url);
     const answer = this.waiting.get(ticket);
-    if (!answer || answer.wasOffered || answer.bytes.length < SMALLEST_OFFER) return null;
+    if (!answer || answer.wasOffered || answer.length < SMALLEST_OFFER) return null;
     answer.wasOffered = true;
-    return offerOnce(answer.bytes).catch(() => null);
+    return offerOnce(answer).catch(() => null);
   }
 
   part(url: string): PageAnswer {
     const { ticket, start } = wanted(url);
-    const body = this.waiting.get(ticket)?.bytes.subarray(start, start + LARGEST_PART);
-    if (!body?.length) return { status: 404, body: "" };
+    const answer = this.waiting.get(ticket);
+    const body = Buffer.concat(answer?.pieces ?? []).subarray(start, start + LARGEST_PART);
+    if (body.length === 0) return { status: 404, body: "" };
     return { status: 200, body, headers: { "Cache-Control": "no-store" } };
   }
 }
@@ -69,7 +73,7 @@ function wanted(url: string): { ticket: string; start: number } {
  * An address for one request: nobody can guess its path, and its port closes as soon as it was asked for,
  * or when nobody has asked in time.
  */
-async function offerOnce(bytes: Buffer): Promise<string> {
+async function offerOnce({ pieces, length }: LargeAnswer): Promise<string> {
   const path = `/${randomBytes(32).toString("base64url")}`;
   const others = new Set<Socket>();
   const server = createServer((request, response) => {
@@ -79,10 +83,11 @@ async function offerOnce(bytes: Buffer): Promise<string> {
     response.writeHead(200, {
       "Access-Control-Allow-Origin": PAGES_ORIGIN,
       "Cache-Control": "no-store",
-      "Content-Length": bytes.length,
+      "Content-Length": length,
       Connection: "close",
     });
-    response.end(bytes);
+    for (const piece of pieces) response.write(piece);
+    response.end();
   });
   const close = () => {
     stopTimer();

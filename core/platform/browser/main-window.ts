@@ -243,11 +243,10 @@ export class MainWindow implements AppWindow {
     if (text.length <= LARGEST_MESSAGE && bytes.length === 0)
       return void this.deliver(["answer", request, true, text], context);
     const textBytes = Buffer.from(text, "utf8");
-    const length = Buffer.alloc(4);
-    length.writeUInt32LE(textBytes.length);
-    const whole = Buffer.concat([length, textBytes, ...bytes]);
-    const ticket = this.largeAnswers.add(whole);
-    void this.deliver(["large-answer", request, ticket, whole.length], context);
+    const textLength = Buffer.alloc(4);
+    textLength.writeUInt32LE(textBytes.length);
+    const { ticket, length } = this.largeAnswers.add([textLength, textBytes, ...bytes]);
+    void this.deliver(["large-answer", request, ticket, length], context);
   }
 
   async push(channel: string, ...args: unknown[]): Promise<void> {

@@ -46,9 +46,9 @@ function settle(request: number, worked: boolean, value: unknown): void {
   reject?.(error);
 }
 
-async function fetchPart(address: string): Promise<Uint8Array> {
+async function fetchPart(ticket: string, start: number): Promise<Uint8Array> {
   const load = async () => {
-    const response = await fetch(address);
+    const response = await fetch(`${LARGE_ANSWERS}${ticket}/${start}`);
     if (!response.ok) throw new Error("The answer is gone");
     return new Uint8Array(await response.arrayBuffer());
   };
@@ -56,14 +56,17 @@ async function fetchPart(address: string): Promise<Uint8Array> {
   return load().catch(load);
 }
 
+function joined(first: Uint8Array, second: Uint8Array): Uint8Array {
+  const both = new Uint8Array(first.length + second.length);
+  both.set(first);
+  both.set(second, first.length);
+  return both;
+}
+
 async function fetchLargeAnswer(request: number, ticket: string, length: number): Promise<void> {
   try {
-    const answer = new Uint8Array(length);
-    for (let start = 0; start < length; ) {
-      const part = await fetchPart(`${LARGE_ANSWERS}${ticket}/${start}`);
-      answer.set(part, start);
-      start += part.length;
-    }
+    let answer = await fetchPart(ticket, 0);
+    while (answer.length < length) answer = joined(answer, await fetchPart(ticket, answer.length));
     const textLength = new DataView(answer.buffer).getUint32(0, true);
     const text = new TextDecoder().decode(answer.subarray(4, 4 + textLength));
     settle(request, true, decode(text, answer.subarray(4 + textLength)));
