@@ -26,9 +26,13 @@ export async function signIn(
   const [user, password, button] = FIELDS[provider];
   await page.locator(button).waitFor();
   const type = async (selector: string, text?: string) => {
-    if (text === undefined) return;
-    await page.locator(selector).fill("");
-    await page.locator(selector).pressSequentially(text);
+    const field = page.locator(selector);
+    // The form may be there before the window has filled it in.
+    if (text === undefined) while (!(await field.inputValue())) await page.waitForTimeout(50);
+    else {
+      await field.fill("");
+      await field.pressSequentially(text);
+    }
   };
   await type(user, login.user);
   await type(password, login.password);
