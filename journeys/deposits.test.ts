@@ -128,30 +128,45 @@ test("records add up to what the family has", async () => {
 
 test("while a long list is drawn, no card stands below another group's title", async () => {
   await openWithRecords();
+  const of = (role: string) => [{ profile_id: 1, role, display_order: 0 }];
+  const earlier = {
+    display_name: "Earlier",
+    institution_name: "Post office",
+    monthly_installment: 1000,
+    interest_rate: 6.5,
+    start_date: "2025-01-10",
+    maturity_date: "2026-01-10",
+  };
+  await app.call("deposits.recurringDeposits.createDeposit", earlier, of("investor"));
   for (let number = 1; number <= 40; number++)
-    await app.call("deposits.savings.createAccount", { display_name: `Bank ${number}` }, []);
+    await app.call("deposits.savings.createAccount", { display_name: `Bank ${number}` }, of("holder"));
   await open();
   await button("Bank 40").waitFor();
-  await page.getByRole("tab", { name: "Recurring deposits (1)" }).click();
-  await button("Bank 40").waitFor({ state: "detached" });
-  const drawings = await page.evaluate(
-    () =>
-      new Promise<(string | null | undefined)[]>((done) => {
-        const titles: (string | null | undefined)[] = [];
-        new MutationObserver((_, observer) => {
-          let above = document.querySelector("[id^=record-rd-]")?.previousElementSibling;
-          while (above && above.tagName !== "H2") above = above.previousElementSibling;
-          titles.push(above?.textContent);
-          if (document.querySelectorAll("[id^=record-]").length < 43) return;
-          observer.disconnect();
-          done(titles);
-        }).observe(document.body, { childList: true, subtree: true });
-        const chips = document.querySelectorAll<HTMLElement>("[role=tab]");
-        [...chips].find(({ textContent }) => textContent === "All (43)")?.click();
-      }),
-  );
-  expect(drawings.at(-1)).toBe("Recurring deposits");
-  expect(drawings).not.toContain("Bank accounts");
+  /** What stood above the last card, from one drawing to the next, until all are there. */
+  const titlesAfter = async (click: () => Promise<void>) => {
+    await button("Bank 40").waitFor({ state: "detached" });
+    const drawn = await page.evaluateHandle(() => {
+      const titles = new Set<string | null | undefined>();
+      new MutationObserver(() => {
+        let above = [...document.querySelectorAll("[id^=record-rd-]")].at(-1);
+        while (above && above.tagName !== "H2") above = above.previousElementSibling ?? undefined;
+        titles.add(above?.textContent);
+      }).observe(document.body, { childList: true, subtree: true });
+      return titles;
+    });
+    await click();
+    await page.waitForFunction(() => document.querySelectorAll("[id^=record-]").length === 44);
+    return drawn.evaluate((titles) => [...titles]);
+  };
+  await page.getByRole("tab", { name: "Recurring deposits (2)" }).click();
+  const all = page.getByRole("tab", { name: "All (44)" });
+  expect(await titlesAfter(() => all.click())).not.toContain("Bank accounts");
+
+  await page.getByRole("button", { name: "Family Accounts (2/2)" }).click();
+  const ravi = page.getByRole("checkbox", { name: "Ravi Rao" });
+  await ravi.click();
+  expect(await titlesAfter(() => ravi.click())).toEqual(["Recurring deposits"]);
+  await page.keyboard.press("Escape");
 });
 
 test("a calculated amount follows what is changed", async () => {

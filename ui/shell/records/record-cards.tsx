@@ -1,7 +1,7 @@
 /** The cards of a page of records, each under the title of its group. */
 import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
-import { Fragment, memo, useEffect, useRef } from "react";
+import { memo, useEffect, useRef } from "react";
 import type { FamilyProfile } from "../../../common/records/family";
 import type { AccountSummaryBucket } from "../../../common/records/household";
 import { LongList } from "../page/long-list";
@@ -41,19 +41,16 @@ export function Cards<
   return (
     <Box sx={card.page.isTwoWide ? twoWide : oneWide}>
       <LongList>
-        {groups.flatMap(({ title, items }) =>
-          items.map((item, at) => (
-            // A title comes with its first card: alone, it would stand above others for a moment.
-            <Fragment key={cardId(item)}>
-              {at === 0 && title && (
-                <Typography component="h2" sx={groupTitle}>
+        {groups.flatMap(({ title, items }) => [
+          ...(title
+            ? [
+                <Typography key={title} component="h2" sx={groupTitle}>
                   {title}
-                </Typography>
-              )}
-              <ItemCard item={item} {...card} />
-            </Fragment>
-          )),
-        )}
+                </Typography>,
+              ]
+            : []),
+          ...items.map((item) => <ItemCard key={cardId(item)} item={item} {...card} />),
+        ])}
       </LongList>
     </Box>
   );
