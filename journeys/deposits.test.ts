@@ -139,7 +139,11 @@ test("while a long list is drawn, no card stands below another group's title", a
   };
   await app.call("deposits.recurringDeposits.createDeposit", earlier, of("investor"));
   for (let number = 1; number <= 40; number++)
-    await app.call("deposits.savings.createAccount", { display_name: `Bank ${number}` }, of("holder"));
+    await app.call(
+      "deposits.savings.createAccount",
+      { display_name: `Bank ${number}` },
+      of("holder"),
+    );
   await open();
   await button("Bank 40").waitFor();
   /** What stood above the last card, from one drawing to the next, until all are there. */
@@ -156,11 +160,11 @@ test("while a long list is drawn, no card stands below another group's title", a
     });
     await click();
     await page.waitForFunction(() => document.querySelectorAll("[id^=record-]").length === 44);
-    return drawn.evaluate((titles) => [...titles]);
+    return drawn.evaluate((titles) => [...titles].filter(Boolean));
   };
   await page.getByRole("tab", { name: "Recurring deposits (2)" }).click();
   const all = page.getByRole("tab", { name: "All (44)" });
-  expect(await titlesAfter(() => all.click())).not.toContain("Bank accounts");
+  expect(await titlesAfter(() => all.click())).toEqual(["Recurring deposits"]);
 
   await page.getByRole("button", { name: "Family Accounts (2/2)" }).click();
   const ravi = page.getByRole("checkbox", { name: "Ravi Rao" });
