@@ -1,10 +1,10 @@
 // Builds everything into `dist`: the pages, the core, the stand-ins with their start, and the two
 // scripts that run in the window before its pages do.
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { build } from "vite";
-import { fingerprint, MADE_FROM } from "./fingerprint.mjs";
+import { fingerprint, noteBuild } from "./fingerprint.mjs";
 import { putInPlace } from "./put-in-place.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
@@ -75,5 +75,5 @@ await Promise.all([
   pageScript("ui/shell/bridge/main.ts", "bridge/bridge.js"),
 ]);
 
-writeFileSync(join(outDir, MADE_FROM), madeFrom);
+noteBuild(outDir, madeFrom);
 putInPlace(outDir, join(root, "dist"));

@@ -1,12 +1,12 @@
 import { createHash } from "node:crypto";
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
-/** The name under which a build keeps the fingerprint of what it was made from. */
-export const MADE_FROM = "made-from.txt";
+/** The file in which a build keeps the fingerprint of what it was made from, and the names of its own files. */
+const NOTE = "made-from.txt";
 
 /** Where nothing lies that goes into a build. */
 const LEFT_OUT = /^(\.git|\.build-.*|dist|docs|node_modules|samples|coverage)$|\.(log|md)$/;
@@ -27,4 +27,21 @@ export function fingerprint() {
   };
   add("");
   return hash.digest("hex");
+}
+
+/** @param {string} folder @param {string} madeFrom */
+export function noteBuild(folder, madeFrom) {
+  writeFileSync(join(folder, NOTE), describe(folder, madeFrom));
+}
+
+/** Whether a build is whole, and made from the very files and settings of now. @param {string} folder */
+export function isCurrent(folder) {
+  const note = join(folder, NOTE);
+  return existsSync(note) && readFileSync(note, "utf8") === describe(folder, fingerprint());
+}
+
+/** @param {string} folder @param {string} madeFrom */
+function describe(folder, madeFrom) {
+  const names = readdirSync(folder, { recursive: true, encoding: "utf8" });
+  return [madeFrom, ...names.filter((name) => name !== NOTE).sort()].join("\n");
 }
