@@ -35,8 +35,8 @@ const LIMIT_MS = 120_000;
 export interface LaunchOptions {
   /** Begins signed in to a writable vault, in an outside world that belongs to it. */
   vault?: PreparedVault;
-  /** Goes through the first run and fills the vault; the page waits, until `showVault`. */
-  makes?: PreparedVault;
+  /** Isn't started yet: `startMaking` does it. */
+  isOff?: boolean;
   /** Lets the welcome tour begin; else it counts as seen, whatever becomes of the vault. */
   welcomeTour?: boolean;
   /** The day ("2025-06-15") from which core and pages count, also after a restart. */
@@ -54,8 +54,7 @@ export interface LaunchOptions {
 let computers = 0;
 
 export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
-  const { copyOf, vault, makes } = options;
-  const { today = (vault ?? makes) === "household" ? HOUSEHOLD_DAY : undefined } = options;
+  const { copyOf, vault, today = vault === "household" ? HOUSEHOLD_DAY : undefined } = options;
   if ((vault || today) && (copyOf || options.world))
     throw new Error("A prepared vault and a day need an outside world of their own");
   if (vault === "household" && today && today < HOUSEHOLD_DAY)
@@ -80,9 +79,9 @@ export async function launch(options: LaunchOptions = {}): Promise<RunningApp> {
     ...options.settings,
   });
   app.hasWelcomeTour = options.welcomeTour ?? false;
+  if (options.isOff) return app;
   try {
-    if (makes) await app.startMaking(makes);
-    else await (vault ? app.startSignedIn() : app.start());
+    await (vault ? app.startSignedIn() : app.start());
   } catch (error) {
     // Nobody else could end what doesn't come to life.
     if (app.isRunning()) await app.kill();
@@ -222,23 +221,23 @@ export class RunningApp {
     });
   }
 
-  /** Makes a vault behind the first page, which gets no answer yet. */
+  /**
+   * Goes through the first run and fills the vault behind the first page, which gets no answer until
+   * `showVault`.
+   */
   async startMaking(name: PreparedVault): Promise<void> {
     const started = this.start();
-    this.firstPage = this.delay("onboarding.checkStatus");
-    await makeVault(this, name, started);
-    await started;
+    const firstPage = this.delay("onboarding.checkStatus");
+    [this.firstPage] = await Promise.all([firstPage, makeVault(this, name, started), started]);
   }
-  private firstPage?: Promise<Trouble>;
+  private firstPage?: Trouble;
 
   /** Shows what was made as a later start does: a sign-in brings prices and notices for what is there. */
   async showVault(): Promise<void> {
-    await this.untilSignedIn(async () => {
-      const signedIn = this.direct("request", "security.logout").then(() => this.unlock());
-      // The present page would still hear that there is no vault.
-      await Promise.all([signedIn, this.page.reload()]);
-      await (await this.firstPage)?.lift();
-    });
+    const signedIn = this.direct("request", "security.logout").then(() => this.unlock());
+    // The present page would still hear that there is no vault.
+    await Promise.all([signedIn, this.page.reload()]);
+    await this.firstPage?.lift();
   }
 
   private async unlock(): Promise<void> {

@@ -85,8 +85,9 @@ async function once(place: string, make: () => Promise<string>): Promise<void> {
 
 async function make(name: PreparedVault, today: string | undefined, launch: Launch) {
   const made = mkdtempSync(join(sharedFolder(), "making-"));
-  const app = await launch({ today, makes: name, settings: THEIR_COMPUTER });
+  const app = await launch({ isOff: true, today, settings: THEIR_COMPUTER });
   try {
+    await app.startMaking(name);
     await app.quit();
     copyComputer(app.dataFolder, join(made, "computer"));
     writeFileSync(join(made, "google.bin"), app.world.google.remember());

@@ -7,22 +7,38 @@ console.log("The household's records are being put into a new vault …");
 // The core gets ready while the rest of this program is still loading.
 warmUp();
 const { launch } = await import("../journeys/app");
+const { HOUSEHOLD_DAY } = await import("./household/fill");
 const { MASTER_PASSWORD, THEIR_COMPUTER } = await import("../journeys/prepared-vaults");
 // The portals get as much time as in `npm start`.
 const settings = { ...THEIR_COMPUTER, ZELVANTI_PORTAL_PATIENCE: "" };
-const app = await launch({ makes: "household", settings });
+const app = await launch({ isOff: true, today: HOUSEHOLD_DAY, settings });
+let isClosing = false;
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
-  process.on(signal, () => void app.quit());
-await app.showVault();
-// Links open in the system's browser from now on.
-app.changeSettings({ ZELVANTI_OPENED_LINKS: "" });
-console.log(
-  `It is open. Its master password is ${MASTER_PASSWORD}; every change goes when it closes.`,
-);
-if (!hasDisplay()) {
-  const path = join(app.dataFolder, "window.png");
-  await app.page.screenshot({ path });
-  console.log(`There is no display here, so the window runs unseen. Its first page: ${path}`);
+  process.on(signal, () => {
+    isClosing = true;
+    void app.quit();
+  });
+try {
+  await app.startMaking("household");
+  // Links open in the system's browser from now on.
+  app.changeSettings({ ZELVANTI_OPENED_LINKS: "" });
+  await app.showVault();
+  console.log(
+    `It is open. Its master password is ${MASTER_PASSWORD}; every change goes when it closes.`,
+  );
+  if (!hasDisplay()) {
+    const path = join(app.dataFolder, "window.png");
+    await app.page.locator("h1").waitFor();
+    await app.page.screenshot({ path });
+    console.log(`There is no display here, so the window runs unseen. Its first page: ${path}`);
+  }
+} catch (error) {
+  // Whoever closes it before all is there needs no reason.
+  if (!isClosing && !app.page?.isClosed()) {
+    console.error(error);
+    process.exitCode = 1;
+    void app.quit();
+  }
 }
 await app.ended();
 await app.close();
