@@ -28,7 +28,10 @@ export function interrupt(core: ChildProcess): void {
 }
 
 function spawnWaiting(): ChildProcess {
-  const own = Object.entries(process.env).filter(([name]) => !name.startsWith("ZELVANTI_"));
+  // Of our own settings only the browser belongs to the machine.
+  const own = Object.entries(process.env).filter(
+    ([name]) => name === "ZELVANTI_BROWSER" || !name.startsWith("ZELVANTI_"),
+  );
   return spawn(process.execPath, ["--import", WAITING, PROGRAM], {
     env: Object.fromEntries(own),
     stdio: ["ignore", "pipe", "pipe", "ipc"],

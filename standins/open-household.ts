@@ -35,9 +35,9 @@ try {
 } catch (error) {
   // Whoever closes it before all is there needs no reason.
   if (!isClosing && !app.page?.isClosed()) {
-    console.error(error);
+    if (app.isRunning()) await app.quit();
+    console.error(error, `\n${app.output.slice(-3000)}`);
     process.exitCode = 1;
-    void app.quit();
   }
 }
 await app.ended();
