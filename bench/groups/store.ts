@@ -45,7 +45,7 @@ async function measureImage(database: DatabaseService): Promise<Measurement> {
   );
   const name = "sealed image by its thread, against check, serialise, encrypt and write";
   // The thread starts anew for each image, and has to decipher what the floor has in memory.
-  return { name, ratio, aim: 2.5 };
+  return { name, ratio, aim: 3 };
 }
 
 async function measureList(db: Connection): Promise<Measurement> {
