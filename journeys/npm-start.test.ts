@@ -63,15 +63,20 @@ test.skipIf(process.platform === "win32")(
 );
 
 // Other systems have no such program, or another one of that name.
-test.runIf(process.platform === "linux").each([PROGRAM, resolve("dist", "standins", "start.js")])(
+test.runIf(process.platform === "linux").each([
+  [PROGRAM, "Page finished loading"],
+  [resolve("dist", "standins", "start.js"), "Page finished loading"],
+  [resolve("dist", "standins", "household.js"), "It is open."],
+])(
   "when a real terminal closes, %s ends without an error or a crash",
-  async (program) => {
+  async (program, openWords) => {
     const dataFolder = mkdtempSync(join(tmpdir(), "zelvanti-journey-"));
     const read = (name: string) => readFileSync(join(dataFolder, name), "utf8");
     // The shell stays to write down how it ended.
-    const command = `trap "" HUP; "$NODE" "$PROGRAM" & echo $! > pid; wait $!; echo $? > status`;
+    const command = `trap "" HUP
+      "$NODE" "$PROGRAM" & echo $! > "$ZELVANTI_DATA_FOLDER/pid"
+      wait $!; echo $? > "$ZELVANTI_DATA_FOLDER/status"`;
     const terminal = spawn("script", ["-qec", command, "/dev/null"], {
-      cwd: dataFolder,
       env: {
         ...process.env,
         NODE: process.execPath,
@@ -86,7 +91,7 @@ test.runIf(process.platform === "linux").each([PROGRAM, resolve("dist", "standin
     terminal.stdout.on("data", (part) => {
       output += part;
     });
-    await expect.poll(() => output).toContain("Page finished loading");
+    await expect.poll(() => output).toContain(openWords);
     terminal.kill("SIGKILL");
     await once(terminal, "exit");
     process.kill(Number(read("pid")), "SIGHUP");

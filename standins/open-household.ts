@@ -1,6 +1,7 @@
 /** `npm run household`: the application with the stand-in household's vault open, for whoever wants to look. */
 import { join } from "node:path";
 import { hasDisplay } from "../core/platform/browser/browser";
+import { outliveTerminal } from "../core/platform/terminal";
 import { warmUp } from "../journeys/core-process";
 
 console.log("The household's records are being put into a new vault …");
@@ -18,6 +19,9 @@ for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
     isClosing = true;
     void app.quit();
   });
+outliveTerminal();
+// Much is filled in at once and fails together when it is closed; the first failure is told below.
+process.on("unhandledRejection", () => {});
 try {
   await app.startMaking("household");
   // Links open in the system's browser from now on.
@@ -28,7 +32,7 @@ try {
   );
   if (!hasDisplay()) {
     const path = join(app.dataFolder, "window.png");
-    await app.page.locator("h1").waitFor();
+    await app.page.locator("h1").first().waitFor();
     await app.page.screenshot({ path });
     console.log(`There is no display here, so the window runs unseen. Its first page: ${path}`);
   }

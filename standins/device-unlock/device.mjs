@@ -3,7 +3,7 @@
  * keeps the password key itself, as on Windows it seals it and hands the result back.
  */
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 
 /** @param {{ isMac: boolean, dataFolder: string }} options */
@@ -67,9 +67,12 @@ export function openDevice({ isMac, dataFolder }) {
     }
   }
 
-  /** Whole or not at all: tests kill the core, and the device with it, at any moment. */
+  /**
+   * Whole or not at all: tests kill the core, and the device with it, at any moment. Brings no folder
+   * back that was removed after an application which had just asked for a key.
+   */
   function write(path, text) {
-    mkdirSync(folder, { recursive: true });
+    if (!existsSync(folder)) mkdirSync(folder);
     writeFileSync(`${path}.tmp`, text, { mode: 0o600 });
     renameSync(`${path}.tmp`, path);
   }
