@@ -4,9 +4,9 @@ import { type GoogleDouble, startGoogleDouble } from "../../standins/google/goog
 import { ConfigService } from "../app/config";
 import { atSessionMoment } from "../notices/session-moments";
 import type { TestPlatform } from "../platform/test-platform";
+import { EmailRepository } from "../store/email-accounts";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { bundleChecksum } from "../sync/backup/metadata-bundle";
-import { EmailRepository } from "../sync/google/email-accounts";
 import { onboardingRequests } from "./onboarding-requests";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";

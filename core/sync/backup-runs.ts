@@ -8,6 +8,7 @@ import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
+import { type EmailAccountRecord, EmailRepository } from "../store/email-accounts";
 import {
   BackupStatusRepository,
   type BackupStatusRow,
@@ -25,7 +26,6 @@ import { sentenceOf } from "./backup/failure-sentence";
 import { type BackupRun, BackupRunEnded } from "./backup-run";
 import { CloudKnowledge } from "./cloud-knowledge";
 import { announceSyncEnd, announceSyncStart } from "./drive-events";
-import { type EmailAccountRecord, EmailRepository } from "./google/email-accounts";
 
 export type BackupDrive = Pick<
   EmailAccountRecord,

@@ -7,9 +7,9 @@ import { DATABASE_DAMAGED } from "../../common/records/backup";
 import { logger } from "../app/log";
 import { NotificationHelper } from "../notices/notifications";
 import { DatabaseService } from "../store/database";
+import { EmailRepository } from "../store/email-accounts";
 import { BackupStatusService } from "./backup/backup-status";
 import { announceSyncEnd } from "./drive-events";
-import { EmailRepository } from "./google/email-accounts";
 
 /** Never rejects. The check takes its time with a large vault, and nobody waits for it. */
 export async function tellOfDamage(): Promise<void> {

@@ -3,7 +3,7 @@ import type { CloudSyncComplete } from "../../common/bridge/pushes";
 import { BackgroundEvent } from "../../common/events";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { isoNow } from "../platform/now";
-import type { EmailAccountRecord } from "./google/email-accounts";
+import type { EmailAccountRecord } from "../store/email-accounts";
 
 type Drive = Pick<EmailAccountRecord, "id" | "email" | "provider">;
 

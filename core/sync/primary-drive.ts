@@ -1,7 +1,7 @@
 /** Opens the Drive of the vault's primary account for one piece of work, and closes it whatever happens. */
 import { logger } from "../app/log";
+import { EmailRepository } from "../store/email-accounts";
 import type { OpenDrive } from "./cloud-vault";
-import { EmailRepository } from "./google/email-accounts";
 import { StorageProviderFactory } from "./google/storage-providers";
 
 export interface DriveAccount {

@@ -9,6 +9,7 @@ import { logger } from "../app/log";
 import { messageOrUnknown } from "../app/message-of";
 import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
+import { EmailRepository } from "../store/email-accounts";
 import { AppModeService } from "./app-mode";
 import { CloudKnowledge } from "./cloud-knowledge";
 import type { OpenDrive } from "./cloud-vault";
@@ -18,7 +19,6 @@ import {
   type SyncDeviceIdentity,
   takeNewDeviceId,
 } from "./google/device-identity";
-import { EmailRepository } from "./google/email-accounts";
 import { GoogleError } from "./google/google-request";
 import {
   buildHeldLock,

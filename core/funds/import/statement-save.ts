@@ -19,7 +19,7 @@ import {
   resolveFromEmailIfUnique,
 } from "../../records/family/household-people";
 import { DatabaseService } from "../../store/database";
-import { EmailRepository } from "../../sync/google/email-accounts";
+import { EmailRepository } from "../../store/email-accounts";
 import type { SchemeDetailsResult } from "../prices/scheme-details";
 import { FolioLinkRepository } from "../store/folio-links";
 import { MutualFundFolioProfileRepository } from "../store/folio-owners";

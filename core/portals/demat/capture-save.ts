@@ -21,8 +21,8 @@ import {
   resolveForDematHolder,
 } from "../../records/family/household-people";
 import { DatabaseService } from "../../store/database";
+import { EmailRepository } from "../../store/email-accounts";
 import { checkWriteAllowed } from "../../sync/app-mode";
-import { EmailRepository } from "../../sync/google/email-accounts";
 import { fetchPrices } from "../prices/price-request";
 import type { DematCapture } from "./capture";
 import type { HoldingFigures } from "./captured-holdings";

@@ -3,8 +3,8 @@ import type { FamilyProfile, FamilyResult } from "../../../common/records/family
 import { capitalized } from "../../../common/text";
 import { passLogsOn } from "../../app/log";
 import type { Connection } from "../../store/connection";
+import { EmailRepository } from "../../store/email-accounts";
 import { openTestVault } from "../../store/test-vault";
-import { EmailRepository } from "../../sync/google/email-accounts";
 import { familyRequests } from "./family-requests";
 
 /** The handlers answer at once, though the contract lets them take their time. */

@@ -1,7 +1,7 @@
 /** What the window asks about the family's members. */
 import { asId } from "../../../common/text";
 import type { Feature, RequestHandlers } from "../../app/requests";
-import { EmailRepository } from "../../sync/google/email-accounts";
+import { EmailRepository } from "../../store/email-accounts";
 import { createProfile, deleteProfile, updateProfile } from "./family-service";
 import { addContact, getProfileContacts, removeContact } from "./member-contacts";
 import { addIdentity, getProfileIdentity, removeIdentity } from "./member-documents";

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, test } from "vitest";
 import type { DatabaseService } from "../../store/database";
+import { EmailRepository } from "../../store/email-accounts";
 import { openTestVault } from "../../store/test-vault";
-import { EmailRepository } from "../../sync/google/email-accounts";
 import {
   createLink,
   createOrUpdatePan,

@@ -1,7 +1,7 @@
 /** A member's e-mail addresses and phone numbers, which several members can share. */
 import type { ContactsChanged, ProfileContacts } from "../../../common/records/family";
 import { capitalized, isFiniteNumber } from "../../../common/text";
-import { EmailRepository } from "../../sync/google/email-accounts";
+import { EmailRepository } from "../../store/email-accounts";
 import { answering, refused } from "./family-answer";
 import { PhoneRepository } from "./phones";
 import { ProfileLinkRepository } from "./profile-links";

@@ -4,7 +4,7 @@
  */
 import type { EntityTableName } from "../../../common/records/documents";
 import { BaseRepository } from "../../store/base-repository";
-import { EmailRepository } from "../../sync/google/email-accounts";
+import { EmailRepository } from "../../store/email-accounts";
 import { documentCleanupForEntity } from "../documents/document-cleanup";
 import { type LinkedTable, ProfileLinkRepository } from "./profile-links";
 import { ProfileRepository } from "./profiles";

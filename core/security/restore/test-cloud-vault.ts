@@ -4,10 +4,10 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { PathManager } from "../../app/paths";
 import type { Connection } from "../../store/connection";
+import { EmailRepository } from "../../store/email-accounts";
 import { EncryptionService } from "../../store/encryption";
 import { openTestVault } from "../../store/test-vault";
 import { type BundleContent, bundleChecksum } from "../../sync/backup/metadata-bundle";
-import { EmailRepository } from "../../sync/google/email-accounts";
 
 interface Google {
   place(email: string, file: { name: string; text?: string; base64?: string; id?: string }): string;

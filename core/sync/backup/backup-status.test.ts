@@ -5,10 +5,10 @@ import { platform, usePlatform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SessionManager } from "../../security/session";
 import type { DatabaseService } from "../../store/database";
+import { EmailRepository } from "../../store/email-accounts";
 import { openTestVault } from "../../store/test-vault";
 import { AppModeService } from "../app-mode";
 import { CloudKnowledge } from "../cloud-knowledge";
-import { EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 

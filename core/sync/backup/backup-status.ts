@@ -18,9 +18,9 @@ import { staySignedInDuring } from "../../security/stay-signed-in";
 import { BaseRepository } from "../../store/base-repository";
 import type { Connection } from "../../store/connection";
 import { DatabaseService } from "../../store/database";
+import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
 import { AppModeService, checkWriteAllowed } from "../app-mode";
 import { CloudKnowledge } from "../cloud-knowledge";
-import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
 import { DocumentSyncRepository } from "./document-sync";
 

@@ -7,12 +7,12 @@ import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
 import { isoNow } from "../../platform/now";
 import { DatabaseService } from "../../store/database";
+import { EmailRepository } from "../../store/email-accounts";
 import { sealOfFile } from "../../store/sealed-bytes";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { type CloudVault, findCloudVault, replaceFile } from "../cloud-vault";
 import { announceSyncEnd, announceSyncStart } from "../drive-events";
-import { EmailRepository } from "../google/email-accounts";
 import { closeDrive, openDrive } from "../primary-drive";
 import {
   type BackupStatusFields,

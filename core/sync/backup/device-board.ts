@@ -4,11 +4,11 @@
  */
 import { CLOUD_SYNC_STATE_FILENAME } from "../../../common/cloud-objects";
 import { DatabaseService } from "../../store/database";
+import { EmailRepository } from "../../store/email-accounts";
 import { CloudKnowledge } from "../cloud-knowledge";
 import { findBoard, type OpenDrive, replaceFile, type SyncStateFile } from "../cloud-vault";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "../google/device-identity";
 import type { WriteOptions } from "../google/drive-store";
-import { EmailRepository } from "../google/email-accounts";
 
 /** What the board tells of the vault itself. */
 export interface BoardContent {

@@ -5,9 +5,9 @@
 import { isSignInFailure } from "../../../common/sign-in";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
+import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
 import { AppModeService } from "../app-mode";
 import { announceSyncEnd } from "../drive-events";
-import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { withDrive } from "../primary-drive";
 import { BackupStatusRepository } from "./backup-status";
 import { DocumentPrefetchService } from "./document-prefetch";

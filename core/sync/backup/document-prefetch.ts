@@ -5,8 +5,8 @@
  */
 import { logger } from "../../app/log";
 import { DatabaseService } from "../../store/database";
+import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
 import type { OpenDrive } from "../cloud-vault";
-import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { closeDrive, openDrive } from "../primary-drive";
 import {
   documentFilePath,

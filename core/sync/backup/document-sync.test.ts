@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { DatabaseService } from "../../store/database";
+import { EmailRepository } from "../../store/email-accounts";
 import { openTestVault } from "../../store/test-vault";
-import { EmailRepository } from "../google/email-accounts";
 import { DocumentSyncRepository, DocumentSyncService } from "./document-sync";
 import { addDocument, setDocumentStatus } from "./test-drives";
 

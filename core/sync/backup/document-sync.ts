@@ -4,7 +4,7 @@
  */
 import { logger } from "../../app/log";
 import { BaseRepository } from "../../store/base-repository";
-import { EmailRepository } from "../google/email-accounts";
+import { EmailRepository } from "../../store/email-accounts";
 import type { DocumentContent } from "./document-files";
 
 export interface DocumentSyncRow {

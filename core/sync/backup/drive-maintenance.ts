@@ -24,6 +24,7 @@ import { platform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { staySignedInDuring } from "../../security/stay-signed-in";
 import { DatabaseService } from "../../store/database";
+import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
 import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { BackupRun } from "../backup-run";
@@ -36,7 +37,6 @@ import {
   parseJson,
 } from "../cloud-vault";
 import { announceSyncEnd, announceSyncStart } from "../drive-events";
-import { type EmailAccountRecord, EmailRepository } from "../google/email-accounts";
 import { EmailSignInService } from "../google/email-sign-in";
 import { primaryAccount, withDrive } from "../primary-drive";
 import { within } from "../waiting";

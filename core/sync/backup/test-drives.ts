@@ -10,9 +10,9 @@ import type { TestPlatform } from "../../platform/test-platform";
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SessionManager } from "../../security/session";
 import type { DatabaseService } from "../../store/database";
+import { EmailRepository } from "../../store/email-accounts";
 import { EncryptionService } from "../../store/encryption";
 import { openTestVault } from "../../store/test-vault";
-import { EmailRepository } from "../google/email-accounts";
 import type { OAuthTokenSet } from "../google/google-auth";
 
 /** The vault's primary account. */

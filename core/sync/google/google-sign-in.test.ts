@@ -22,7 +22,7 @@ import { type TestPlatform, useTestPlatform } from "../../platform/test-platform
 import { OSKeystoreService } from "../../security/key-ring-store";
 import { SessionManager } from "../../security/session";
 import { DatabaseService } from "../../store/database";
-import { EmailRepository } from "./email-accounts";
+import { EmailRepository } from "../../store/email-accounts";
 import { emailRequests } from "./email-requests";
 import { EmailSignInService } from "./email-sign-in";
 

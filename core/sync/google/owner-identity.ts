@@ -6,7 +6,7 @@ import { getRecoverySession } from "../../security/reset/recovery-session";
 import { SecureWipeService } from "../../security/secure-memory";
 import { SessionManager } from "../../security/session";
 import { DatabaseService } from "../../store/database";
-import { EmailRepository } from "./email-accounts";
+import { EmailRepository } from "../../store/email-accounts";
 import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
 
 /** Relatives lend their drives; to the service the household is its owner. A new vault has none yet. */

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from "vitest";
-import { DatabaseService } from "../../store/database";
-import { openTestVault } from "../../store/test-vault";
+import { DatabaseService } from "./database";
 import { EmailRepository } from "./email-accounts";
+import { openTestVault } from "./test-vault";
 
 const emails = new EmailRepository();
 

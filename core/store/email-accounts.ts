@@ -2,9 +2,9 @@
  * The vault's e-mail addresses: contacts of the family, and among them the Google accounts that keep
  * the backups. One of these is the primary account; the edit lock and the newest data are found there.
  */
-import type { ImportSaveResult } from "../../../common/records/statements";
-import { normalizeEmail, toTitleCase } from "../../../common/text";
-import { BaseRepository } from "../../store/base-repository";
+import type { ImportSaveResult } from "../../common/records/statements";
+import { normalizeEmail, toTitleCase } from "../../common/text";
+import { BaseRepository } from "./base-repository";
 
 interface EmailRow {
   id: number;
