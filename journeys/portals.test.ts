@@ -7,7 +7,7 @@ import { EventBroadcaster } from "../core/notices/event-broadcaster";
 import { platform } from "../core/platform/platform";
 import { storedPrefill } from "../core/portals/stored-prefill";
 import { openPortal } from "../core/portals/windows/portal-windows";
-import { SessionManager } from "../core/security/session";
+import { SessionManager } from "../core/security/keys/session";
 import { CDSL_INVESTORS } from "../standins/portals/people";
 import { signIn } from "./portal-sign-in";
 import { clock, closeByHand, openMainWindow, portalPage, portals, seen } from "./steered-portals";

@@ -9,10 +9,10 @@ import { messageOf } from "../app/message-of";
 import { isAskingPageGone } from "../app/requests";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
-import { forgetSpareName } from "./key-ring-name";
-import { OSKeystoreService } from "./key-ring-store";
-import { SecureWipeService } from "./secure-memory";
-import { SessionManager } from "./session";
+import { forgetSpareName } from "./keys/key-ring-name";
+import { OSKeystoreService } from "./keys/key-ring-store";
+import { SecureWipeService } from "./keys/secure-memory";
+import { SessionManager } from "./keys/session";
 import {
   isPlaceFree,
   markVaultAsUnfinished,

@@ -5,7 +5,7 @@ import { type AppWindow, platform, usePlatform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { OSKeystoreService } from "./key-ring-store";
+import { OSKeystoreService } from "./keys/key-ring-store";
 import { onboarding } from "./onboarding-requests";
 import { OnboardingService } from "./onboarding-service";
 import { security as securityFeature, securityRequests } from "./security-requests";

@@ -16,8 +16,9 @@ import { BackgroundTaskManager } from "../sync/background-task-manager";
 import type { DriveAccount } from "../sync/primary-drive";
 import { VaultSyncService } from "../sync/vault-sync";
 import { RELEASE_LIMIT_MS, within } from "../sync/waiting";
-import { HardwareKeyService } from "./hardware-key";
-import { USER_CANCELLED } from "./hardware-key-client";
+import { KeyRingSetupService } from "./key-ring-setup";
+import { HardwareKeyService } from "./keys/hardware-key";
+import { USER_CANCELLED } from "./keys/hardware-key-client";
 import {
   KeyRingRewriteError,
   keyRingSettled,
@@ -25,15 +26,14 @@ import {
   returnKeyToDevice,
   rewriteKeyRing,
   type WrappedKeySet,
-} from "./key-ring-rewrite";
-import { KeyRingSetupService } from "./key-ring-setup";
-import { OSKeystoreService } from "./key-ring-store";
-import { clearRecoverySession, getRecoverySession } from "./reset/recovery-session";
-import { SecureWipeService } from "./secure-memory";
-import { type SessionBackupKeys, SessionManager } from "./session";
+} from "./keys/key-ring-rewrite";
+import { OSKeystoreService } from "./keys/key-ring-store";
+import { clearRecoverySession, getRecoverySession } from "./keys/recovery-session";
+import { SecureWipeService } from "./keys/secure-memory";
+import { type SessionBackupKeys, SessionManager } from "./keys/session";
+import { PAPER_LIMIT_MS, papersTakenIn } from "./keys/stay-signed-in";
+import { keyOfTypedPassword } from "./keys/typed-password";
 import { isWrongKey, sentenceOf } from "./sign-in-failure";
-import { PAPER_LIMIT_MS, papersTakenIn } from "./stay-signed-in";
-import { keyOfTypedPassword } from "./typed-password";
 
 /** How long a sign-out may take over the last backup. The edit lock comes after it, papers before. */
 const LAST_BACKUP_LIMIT_MS = 30_000;

@@ -2,7 +2,7 @@
 import { DATABASE_DAMAGED } from "../../common/records/backup";
 import { DISK_FULL, isDiskFull } from "../app/disk-full";
 import { UNREADABLE } from "../store/database";
-import { KEYS_REFUSED } from "./key-ring-store";
+import { KEYS_REFUSED } from "./keys/key-ring-store";
 
 /** Null for a failure that has no sentence of its own. */
 export function sentenceOf(failure: unknown, by: "password" | "device"): string | null {

@@ -9,7 +9,7 @@ import { type OsName, platform, usePlatform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
 import { SchemaMigrationError } from "../store/schema/migrations";
-import { OSKeystoreService } from "./key-ring-store";
+import { OSKeystoreService } from "./keys/key-ring-store";
 import { onboardingRequests } from "./onboarding-requests";
 import { securityRequests } from "./security-requests";
 import { SecurityService } from "./security-service";

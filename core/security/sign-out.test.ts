@@ -3,9 +3,9 @@ import { ManualClock } from "../platform/clock";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "../sync/app-mode";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
+import { SessionManager } from "./keys/session";
+import { takingIn } from "./keys/stay-signed-in";
 import { SecurityService } from "./security-service";
-import { SessionManager } from "./session";
-import { takingIn } from "./stay-signed-in";
 import { useTestComputer } from "./test-computer";
 
 const security = SecurityService.getInstance();

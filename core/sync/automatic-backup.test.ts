@@ -4,7 +4,7 @@ import type { DriveSyncEntry } from "../../common/records/backup";
 import { isSignInFailure } from "../../common/sign-in";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { PathManager } from "../app/paths";
-import { OSKeystoreService } from "../security/key-ring-store";
+import { OSKeystoreService } from "../security/keys/key-ring-store";
 import { SecurityService } from "../security/security-service";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";

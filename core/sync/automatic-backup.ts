@@ -6,7 +6,7 @@ import { BackgroundEvent } from "../../common/events";
 import { logger } from "../app/log";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform } from "../platform/platform";
-import { SessionManager } from "../security/session";
+import { SessionManager } from "../security/keys/session";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";

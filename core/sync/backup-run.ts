@@ -4,7 +4,7 @@
  */
 import { logger } from "../app/log";
 import { platform } from "../platform/platform";
-import { SessionManager } from "../security/session";
+import { SessionManager } from "../security/keys/session";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { DocumentTime } from "./backup/document-time";

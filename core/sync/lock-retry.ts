@@ -6,7 +6,7 @@
 import type { AppModeSnapshot } from "../../common/records/app-mode";
 import { isSignInFailure } from "../../common/sign-in";
 import { platform } from "../platform/platform";
-import { SessionManager } from "../security/session";
+import { SessionManager } from "../security/keys/session";
 import { AppModeService } from "./app-mode";
 
 /**

@@ -11,8 +11,8 @@ import { ManualClock } from "../platform/clock";
 import type { OsName } from "../platform/platform";
 import { useTestPlatform } from "../platform/test-platform";
 import { UpdateClient } from "../platform/updates/update-client";
+import { takingIn } from "../security/keys/stay-signed-in";
 import { SecurityService } from "../security/security-service";
-import { takingIn } from "../security/stay-signed-in";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { AutoUpdateService } from "./auto-update-service";
 

@@ -11,8 +11,8 @@ import { messageOf } from "../app/message-of";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform, type UpdateEvent } from "../platform/platform";
 import { isNewer, isPreRelease } from "../platform/updates/versions";
+import { papersTakenIn } from "../security/keys/stay-signed-in";
 import { SecurityService } from "../security/security-service";
-import { papersTakenIn } from "../security/stay-signed-in";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 
 const FIRST_CHECK_MS = 5000;

@@ -5,7 +5,7 @@ import { sentenceOf } from "../../app/refusal";
 import { untilAnswered } from "../../app/unanswered";
 import type { CdslCapturePayload } from "../../notices/captures";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
-import { staySignedInDuring } from "../../security/stay-signed-in";
+import { staySignedInDuring } from "../../security/keys/stay-signed-in";
 import { checkWriteAllowed } from "../../sync/app-mode";
 import { updateEquityPrices } from "../prices/price-update";
 import { type DematCapture, readCapture } from "./capture";

@@ -6,7 +6,7 @@ import { Refusal, sentenceOf } from "../../app/refusal";
 import type { Feature } from "../../app/requests";
 import { provideDailyServices } from "../../notices/daily-updates";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
-import { staySignedInDuring } from "../../security/stay-signed-in";
+import { staySignedInDuring } from "../../security/keys/stay-signed-in";
 import { DatabaseService, VAULT_CLOSED } from "../../store/database";
 import { NOT_UPDATED, resultOf, updateEquityPrices } from "../prices/price-update";
 import { deleteDpAccount, setDpProfile, unlinkDp } from "./account-changes";

@@ -13,7 +13,7 @@ import {
   platform,
 } from "../../platform/platform";
 import { portalWindowAddress } from "../../platform/settings";
-import { keepAwake } from "../../security/stay-signed-in";
+import { keepAwake } from "../../security/keys/stay-signed-in";
 import type {
   PayloadName,
   PortalCapture,

@@ -14,7 +14,7 @@ import type { CommandResult } from "../../../common/records/results";
 import { logger } from "../../app/log";
 import { answering, failureOf, Refusal } from "../../app/refusal";
 import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
-import { takingIn } from "../../security/stay-signed-in";
+import { takingIn } from "../../security/keys/stay-signed-in";
 import { DatabaseService } from "../../store/database";
 import { checkWriteAllowed } from "../../sync/app-mode";
 import { DocumentSyncService } from "../../sync/backup/document-sync";

@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PathManager } from "../../app/paths";
 import type { TestPlatformOptions } from "../../platform/test-platform";
-import { SessionManager } from "../../security/session";
+import { SessionManager } from "../../security/keys/session";
 import { openTestVault } from "../../store/test-vault";
 import { AppModeService } from "../../sync/app-mode";
 import { addToVault } from "./document-vault";

@@ -7,10 +7,10 @@ import { EmailSignInService } from "../../sync/google/email-sign-in";
 import type { ProviderSignInResult } from "../../sync/google/google-sign-in";
 import { within } from "../../sync/waiting";
 import { sentenceOf } from "../answering";
-import { OSKeystoreService } from "../key-ring-store";
-import { SecureWipeService } from "../secure-memory";
+import { OSKeystoreService } from "../keys/key-ring-store";
+import { getRecoverySession, type RecoverySession } from "../keys/recovery-session";
+import { SecureWipeService } from "../keys/secure-memory";
 import { validateRecoveryKeysAndFetchEmail } from "./device-check";
-import { getRecoverySession, type RecoverySession } from "./recovery-session";
 
 /** Somebody waits for the browser to open. */
 const DRIVE_LOOK_LIMIT_MS = 5_000;

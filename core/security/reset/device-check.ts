@@ -14,12 +14,16 @@ import { EncryptionService } from "../../store/encryption";
 import { lacksPermission } from "../../sync/google/drive-errors";
 import { closeDrive, type DriveAccount, openDrive } from "../../sync/primary-drive";
 import { sentenceOf } from "../answering";
-import { USER_CANCELLED } from "../hardware-key-client";
-import { mendKeyRing } from "../key-ring-rewrite";
-import { OSKeystoreService } from "../key-ring-store";
-import { SecureWipeService } from "../secure-memory";
+import { USER_CANCELLED } from "../keys/hardware-key-client";
+import { mendKeyRing } from "../keys/key-ring-rewrite";
+import { OSKeystoreService } from "../keys/key-ring-store";
+import {
+  getRecoverySession,
+  type RecoverySession,
+  startRecoverySession,
+} from "../keys/recovery-session";
+import { SecureWipeService } from "../keys/secure-memory";
 import { isWrongKey, sentenceOf as sentenceOfSignIn } from "../sign-in-failure";
-import { getRecoverySession, type RecoverySession, startRecoverySession } from "./recovery-session";
 
 const KEY_DAMAGED = "The recovery key is invalid or corrupted. Please contact support.";
 const KEY_OF_ANOTHER_VAULT =

@@ -19,9 +19,9 @@ import { BackgroundTaskManager } from "../../sync/background-task-manager";
 import { NO_ROOM_FOR_BACKUP } from "../../sync/backup/database-backup";
 import { BackupRun, BackupRunEnded } from "../../sync/backup-run";
 import { sentenceOf } from "../answering";
-import { KeyRingRewriteError, rewriteKeyRing } from "../key-ring-rewrite";
-import { SecureWipeService } from "../secure-memory";
-import { getRecoverySession, NewPassword, type RecoverySession } from "./recovery-session";
+import { KeyRingRewriteError, rewriteKeyRing } from "../keys/key-ring-rewrite";
+import { getRecoverySession, NewPassword, type RecoverySession } from "../keys/recovery-session";
+import { SecureWipeService } from "../keys/secure-memory";
 import { acquireSyncLock, EXPIRED, openVault } from "./reset-lock";
 
 const UPLOADING =

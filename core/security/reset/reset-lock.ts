@@ -15,9 +15,9 @@ import { type DriveAccount, withDrive } from "../../sync/primary-drive";
 import { SchemaCompatibilityService } from "../../sync/schema-compatibility";
 import { NO_IDENTITY, type SyncLockAcquireResult, SyncLockService } from "../../sync/sync-lock";
 import { VaultSyncService } from "../../sync/vault-sync";
-import { SecureWipeService } from "../secure-memory";
+import { getRecoverySession, type RecoverySession } from "../keys/recovery-session";
+import { SecureWipeService } from "../keys/secure-memory";
 import { SecurityService } from "../security-service";
-import { getRecoverySession, type RecoverySession } from "./recovery-session";
 
 /** A computer that has been silent for so long may not exist any more, and nobody here could take over. */
 const HOLDER_GONE_AFTER_MS = 7 * 24 * 60 * 60 * 1000;

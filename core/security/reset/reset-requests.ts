@@ -3,11 +3,11 @@ import type { CommandResult } from "../../../common/records/results";
 import type { Feature } from "../../app/requests";
 import { DatabaseBackupService } from "../../sync/backup/database-backup";
 import { answerOr } from "../answering";
+import { getRecoverySessionKeys } from "../keys/recovery-session";
 import { SecurityService } from "../security-service";
 import { verifyEmailOwnership } from "./account-proof";
 import { validateRecoveryKeysAndFetchEmail } from "./device-check";
 import { commitPasswordReset, resetPassword, retryPasswordResetUpload } from "./new-password";
-import { getRecoverySessionKeys } from "./recovery-session";
 import { acquireSyncLock } from "./reset-lock";
 
 export const passwordReset = {

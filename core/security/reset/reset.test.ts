@@ -32,12 +32,12 @@ import { emailRequests } from "../../sync/google/email-requests";
 import { getOwnerIdentityToken } from "../../sync/google/owner-identity";
 import type { SyncLockRecord } from "../../sync/lock-file";
 import type { DyingCoreTask } from "../dying-core";
-import { HardwareKeyService } from "../hardware-key";
-import { OSKeystoreService } from "../key-ring-store";
+import { HardwareKeyService } from "../keys/hardware-key";
+import { OSKeystoreService } from "../keys/key-ring-store";
+import { getRecoverySession } from "../keys/recovery-session";
 import { OnboardingService } from "../onboarding-service";
 import { SecurityService } from "../security-service";
 import { useQuickPasswordKeys, useTestComputer } from "../test-computer";
-import { getRecoverySession } from "./recovery-session";
 import { passwordReset } from "./reset-requests";
 
 const OLD = "Correct-Horse-9";

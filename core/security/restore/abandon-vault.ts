@@ -4,8 +4,8 @@ import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
 import { DatabaseService } from "../../store/database";
-import { forgetSpareName, ringName, withRing } from "../key-ring-name";
-import { OSKeystoreService } from "../key-ring-store";
+import { forgetSpareName, ringName, withRing } from "../keys/key-ring-name";
+import { OSKeystoreService } from "../keys/key-ring-store";
 import { SecurityService } from "../security-service";
 import {
   isPlaceFree,

@@ -10,7 +10,7 @@ import { EmailSignInService } from "../../sync/google/email-sign-in";
 import type { OAuthTokenSet } from "../../sync/google/google-auth";
 import { StorageProviderFactory } from "../../sync/google/storage-providers";
 import { sentenceOf } from "../answering";
-import { SecureWipeService } from "../secure-memory";
+import { SecureWipeService } from "../keys/secure-memory";
 import type { FoundVault } from "./vault-search";
 
 export interface RestoreAccount {

@@ -13,7 +13,7 @@ import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import { BackgroundTaskManager } from "../../sync/background-task-manager";
 import { bundleChecksum } from "../../sync/backup/metadata-bundle";
-import { OSKeystoreService } from "../key-ring-store";
+import { OSKeystoreService } from "../keys/key-ring-store";
 import { onboardingRequests } from "../onboarding-requests";
 import { SecurityService } from "../security-service";
 import { useTestComputer } from "../test-computer";

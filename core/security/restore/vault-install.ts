@@ -18,10 +18,10 @@ import { EncryptionService } from "../../store/encryption";
 import { sealOf } from "../../store/sealed-bytes";
 import { CloudKnowledge } from "../../sync/cloud-knowledge";
 import type { SyncStateFile } from "../../sync/cloud-vault";
-import { keepSpareName, readSpareName, ringName, withRing } from "../key-ring-name";
 import { isWhole, storeKeyRing } from "../key-ring-setup";
-import { OSKeystoreService } from "../key-ring-store";
-import { SecureWipeService } from "../secure-memory";
+import { keepSpareName, readSpareName, ringName, withRing } from "../keys/key-ring-name";
+import { OSKeystoreService } from "../keys/key-ring-store";
+import { SecureWipeService } from "../keys/secure-memory";
 import {
   isVaultInUse,
   keepFinishedVault,

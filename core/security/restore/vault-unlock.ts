@@ -10,8 +10,8 @@ import { EncryptionService } from "../../store/encryption";
 import type { CloudMetadataBundle } from "../../sync/backup/metadata-bundle";
 import { downloadIfThere, findBoard, type OpenDrive } from "../../sync/cloud-vault";
 import { within } from "../../sync/waiting";
-import { SecureWipeService } from "../secure-memory";
-import { keyOfTypedPassword } from "../typed-password";
+import { SecureWipeService } from "../keys/secure-memory";
+import { keyOfTypedPassword } from "../keys/typed-password";
 import { isVaultInUse } from "../unfinished-vault";
 import {
   clearRestoreSession,

@@ -13,8 +13,8 @@ import {
 import { StorageProviderRegistry } from "../../../common/sign-in";
 import { logger } from "../../app/log";
 import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
-import { OSKeystoreService } from "../../security/key-ring-store";
-import { staySignedInDuring } from "../../security/stay-signed-in";
+import { OSKeystoreService } from "../../security/keys/key-ring-store";
+import { staySignedInDuring } from "../../security/keys/stay-signed-in";
 import { BaseRepository } from "../../store/base-repository";
 import type { Connection } from "../../store/connection";
 import { DatabaseService } from "../../store/database";

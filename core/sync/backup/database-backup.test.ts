@@ -13,7 +13,7 @@ import type { Worker } from "node:worker_threads";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { ConfigService } from "../../app/config";
 import { ManualClock } from "../../platform/clock";
-import { SessionManager } from "../../security/session";
+import { SessionManager } from "../../security/keys/session";
 import { openImage } from "../../store/connection";
 import type { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";

@@ -5,8 +5,8 @@ import { join } from "node:path";
 import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import { rename } from "../../platform/rename.mjs";
-import { SecureWipeService } from "../../security/secure-memory";
-import { SessionManager } from "../../security/session";
+import { SecureWipeService } from "../../security/keys/secure-memory";
+import { SessionManager } from "../../security/keys/session";
 import { EncryptionService } from "../../store/encryption";
 
 function isSafeFileName(name: string): boolean {

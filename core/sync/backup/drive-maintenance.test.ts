@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { PathManager } from "../../app/paths";
-import { OSKeystoreService } from "../../security/key-ring-store";
+import { OSKeystoreService } from "../../security/keys/key-ring-store";
 import { EmailRepository } from "../../store/email-accounts";
 import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";

@@ -7,7 +7,7 @@
 import { rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
-import { OSKeystoreService } from "../../security/key-ring-store";
+import { OSKeystoreService } from "../../security/keys/key-ring-store";
 import { openImage } from "../../store/connection";
 import { EmailRepository } from "../../store/email-accounts";
 import { EncryptionService } from "../../store/encryption";

@@ -10,8 +10,8 @@ import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/g
 import { AnalyticsService } from "../../app/analytics";
 import { ManualClock } from "../../platform/clock";
 import { useTestPlatform } from "../../platform/test-platform";
-import { OSKeystoreService } from "../../security/key-ring-store";
-import { SessionManager } from "../../security/session";
+import { OSKeystoreService } from "../../security/keys/key-ring-store";
+import { SessionManager } from "../../security/keys/session";
 import { GmailDriveService } from "./drive-store";
 import type { DriveClientBundle } from "./google-auth";
 import { askGoogle } from "./google-request";

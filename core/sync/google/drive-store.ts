@@ -10,8 +10,8 @@ import { logger } from "../../app/log";
 import { messageOrUnknown } from "../../app/message-of";
 import { nameInLog } from "../../app/name-in-log";
 import { platform } from "../../platform/platform";
-import { OSKeystoreService } from "../../security/key-ring-store";
-import { SecureWipeService } from "../../security/secure-memory";
+import { OSKeystoreService } from "../../security/keys/key-ring-store";
+import { SecureWipeService } from "../../security/keys/secure-memory";
 import {
   APP_DATA_FOLDER,
   type DriveClient,

@@ -12,8 +12,8 @@ import {
 import { logger } from "../../app/log";
 import { signInToService } from "../../data-service/service-access";
 import { platform } from "../../platform/platform";
-import { OSKeystoreService } from "../../security/key-ring-store";
-import { SecureWipeService } from "../../security/secure-memory";
+import { OSKeystoreService } from "../../security/keys/key-ring-store";
+import { SecureWipeService } from "../../security/keys/secure-memory";
 import { type CallbackListener, listenForCallback, SignInFailure } from "./callback-listener";
 import { GmailDriveService } from "./drive-store";
 import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";

@@ -1,13 +1,13 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, it } from "vitest";
-import { troubleDeviceUnlock } from "../../standins/device-unlock/controls";
-import { openDeviceUnlock } from "../platform/device-unlock";
-import type { ProgramOutcome } from "../platform/platform";
-import { useTestPlatform } from "../platform/test-platform";
+import { troubleDeviceUnlock } from "../../../standins/device-unlock/controls";
+import { openDeviceUnlock } from "../../platform/device-unlock";
+import type { ProgramOutcome } from "../../platform/platform";
+import { useTestPlatform } from "../../platform/test-platform";
+import { useTestComputer } from "../test-computer";
 import { HardwareKeyService } from "./hardware-key";
 import { MacHardwareKeyService } from "./mac-hardware-key";
-import { useTestComputer } from "./test-computer";
 import { WindowsHardwareKeyService } from "./windows-hardware-key";
 
 const PDK = Buffer.alloc(32, 7);

@@ -5,9 +5,9 @@
  */
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { writeFileAtomic } from "../app/atomic-write";
-import { ConfigService } from "../app/config";
-import { PathManager } from "../app/paths";
+import { writeFileAtomic } from "../../app/atomic-write";
+import { ConfigService } from "../../app/config";
+import { PathManager } from "../../app/paths";
 
 /** Set while a vault is taken over or given up: the configuration tells of another one then, or of none. */
 let ringAtHand: string | null = null;

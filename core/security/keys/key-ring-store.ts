@@ -3,21 +3,21 @@
  * credential store, and the password key behind the device's own unlock. Nothing else reads or
  * writes it. Also keeps each Google account's tokens, sealed under a key of that account alone.
  */
-import { normalizeEmail } from "../../common/text";
-import { AnalyticsService } from "../app/analytics";
-import { ConfigService } from "../app/config";
-import { logger } from "../app/log";
-import { messageOf } from "../app/message-of";
-import { TokenStorage } from "../data-service/token-storage";
-import { CREDENTIAL_SERVICE } from "../platform/credential-store";
-import { platform } from "../platform/platform";
-import { EncryptionService } from "../store/encryption";
-import type { OAuthTokenSet } from "../sync/google/google-auth";
+import { normalizeEmail } from "../../../common/text";
+import { AnalyticsService } from "../../app/analytics";
+import { ConfigService } from "../../app/config";
+import { logger } from "../../app/log";
+import { messageOf } from "../../app/message-of";
+import { TokenStorage } from "../../data-service/token-storage";
+import { CREDENTIAL_SERVICE } from "../../platform/credential-store";
+import { platform } from "../../platform/platform";
+import { EncryptionService } from "../../store/encryption";
+import type { OAuthTokenSet } from "../../sync/google/google-auth";
 import { HardwareKeyService } from "./hardware-key";
 import { type HardwareKeyResult, USER_CANCELLED } from "./hardware-key-client";
 import { nameRing, ringName, settledRingName } from "./key-ring-name";
 import { mendKeyRing } from "./key-ring-rewrite";
-import { getOAuthKeyFromRecoverySession } from "./reset/recovery-session";
+import { getOAuthKeyFromRecoverySession } from "./recovery-session";
 import { SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
 
