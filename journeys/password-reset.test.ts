@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import type { CloudMetadataBundle } from "../core/sync/backup/metadata-bundle";
+import type { CloudMetadataBundle } from "../core/sync/cloud/metadata-bundle";
 import { launch, type RunningApp } from "./app";
 
 const OWNER = "abcdef@x.in";

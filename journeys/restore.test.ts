@@ -3,7 +3,7 @@ import { rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
-import { type BundleContent, bundleChecksum } from "../core/sync/backup/metadata-bundle";
+import { type BundleContent, bundleChecksum } from "../core/sync/cloud/metadata-bundle";
 import { launch, type RunningApp } from "./app";
 import { MASTER_PASSWORD, OWNER } from "./prepared-vaults";
 

@@ -6,7 +6,7 @@ import { atSessionMoment } from "../notices/session-moments";
 import type { TestPlatform } from "../platform/test-platform";
 import { EmailRepository } from "../store/email-accounts";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { bundleChecksum } from "../sync/backup/metadata-bundle";
+import { bundleChecksum } from "../sync/cloud/metadata-bundle";
 import { onboardingRequests } from "./onboarding-requests";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";

@@ -13,7 +13,7 @@ import { EncryptionService } from "../store/encryption";
 import { isSchemaMigrationError } from "../store/schema/migrations";
 import { AppModeService } from "../sync/app-mode";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import type { DriveAccount } from "../sync/primary-drive";
+import type { DriveAccount } from "../sync/cloud/primary-drive";
 import { VaultSyncService } from "../sync/vault-sync";
 import { RELEASE_LIMIT_MS, within } from "../sync/waiting";
 import { KeyRingSetupService } from "./key-ring-setup";

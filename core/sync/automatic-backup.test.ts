@@ -17,7 +17,7 @@ import {
   ROHAN,
   type VaultWithDrives,
 } from "./backup/test-drives";
-import type { SyncStateFile } from "./cloud-vault";
+import type { SyncStateFile } from "./cloud/cloud-vault";
 
 const tasks = BackgroundTaskManager.getInstance();
 let vault: VaultWithDrives<GoogleDouble>;

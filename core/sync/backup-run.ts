@@ -8,7 +8,7 @@ import { SessionManager } from "../security/keys/session";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
 import { DocumentTime } from "./backup/document-time";
-import { CloudKnowledge } from "./cloud-knowledge";
+import { CloudKnowledge } from "./cloud/cloud-knowledge";
 import { isFreshReading } from "./lock-file";
 import { LockWatch } from "./lock-watch";
 import { SyncLockService } from "./sync-lock";

@@ -24,8 +24,8 @@ import { DocumentSyncService } from "./backup/document-sync";
 import { listDocumentsToSend } from "./backup/document-upload";
 import { sentenceOf } from "./backup/failure-sentence";
 import { type BackupRun, BackupRunEnded } from "./backup-run";
-import { CloudKnowledge } from "./cloud-knowledge";
-import { announceSyncEnd, announceSyncStart } from "./drive-events";
+import { CloudKnowledge } from "./cloud/cloud-knowledge";
+import { announceSyncEnd, announceSyncStart } from "./cloud/drive-events";
 
 export type BackupDrive = Pick<
   EmailAccountRecord,

@@ -9,7 +9,7 @@ import { NotificationHelper } from "../notices/notifications";
 import { DatabaseService } from "../store/database";
 import { EmailRepository } from "../store/email-accounts";
 import { BackupStatusService } from "./backup/backup-status";
-import { announceSyncEnd } from "./drive-events";
+import { announceSyncEnd } from "./cloud/drive-events";
 
 /** Never rejects. The check takes its time with a large vault, and nobody waits for it. */
 export async function tellOfDamage(): Promise<void> {

@@ -1,9 +1,9 @@
 /** What the devices screen shows: the computers that share the vault, and which of them may edit. */
 import type { DeviceLock, DevicesStatus, RegisteredDevice } from "../../common/records/devices";
 import { logger } from "../app/log";
+import { primaryAccount } from "./cloud/primary-drive";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
 import type { SyncLockPeekResult } from "./lock-file";
-import { primaryAccount } from "./primary-drive";
 import { SyncLockService } from "./sync-lock";
 import { type DevicesBoard, VaultSyncService } from "./vault-sync";
 

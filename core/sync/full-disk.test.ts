@@ -3,7 +3,7 @@ import { type GoogleDouble, startGoogleDouble } from "../../standins/google/goog
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
-import { CloudKnowledge } from "./cloud-knowledge";
+import { CloudKnowledge } from "./cloud/cloud-knowledge";
 
 const tasks = BackgroundTaskManager.getInstance();
 let vault: VaultWithDrives<GoogleDouble>;

@@ -8,7 +8,7 @@ import { PathManager } from "../app/paths";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { NotificationHelper, NotificationService } from "../notices/notifications";
 import { UNSENT_FILE } from "../store/cloud-swap";
-import { CloudKnowledge } from "./cloud-knowledge";
+import { CloudKnowledge } from "./cloud/cloud-knowledge";
 
 export function tellOfKeptCopies(): void {
   const knowledge = CloudKnowledge.getInstance();

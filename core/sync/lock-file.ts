@@ -5,7 +5,7 @@ import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { isoNow } from "../platform/now";
 import { platform } from "../platform/platform";
-import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "./cloud-vault";
+import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "./cloud/cloud-vault";
 import type { SyncDeviceIdentity } from "./google/device-identity";
 import { GoogleError } from "./google/google-request";
 

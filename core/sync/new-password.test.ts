@@ -11,8 +11,8 @@ import { EmailRepository } from "../store/email-accounts";
 import { EncryptionService } from "../store/encryption";
 import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
-import { bundleChecksum, type CloudMetadataBundle } from "./backup/metadata-bundle";
 import { ASHA } from "./backup/test-drives";
+import { bundleChecksum, type CloudMetadataBundle } from "./cloud/metadata-bundle";
 
 const NEW = "Battery-Staple-7";
 const encryption = EncryptionService.getInstance();

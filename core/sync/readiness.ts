@@ -6,7 +6,7 @@ import { isAppOutdated } from "../../common/records/app-mode";
 import { logger } from "../app/log";
 import { isoNow } from "../platform/now";
 import { AppModeService } from "./app-mode";
-import { CloudKnowledge } from "./cloud-knowledge";
+import { CloudKnowledge } from "./cloud/cloud-knowledge";
 import { SchemaCompatibilityService } from "./schema-compatibility";
 import { SyncLockService } from "./sync-lock";
 import { VaultSyncService } from "./vault-sync";

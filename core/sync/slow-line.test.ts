@@ -7,7 +7,7 @@ import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusService } from "./backup/backup-status";
 import { ASHA, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./backup/test-drives";
-import { CloudKnowledge } from "./cloud-knowledge";
+import { CloudKnowledge } from "./cloud/cloud-knowledge";
 import { SyncLockService } from "./sync-lock";
 
 const IMAGE = { email: ASHA, name: "zelvanti.enc" };

@@ -7,7 +7,7 @@ import { AppModeService } from "./app-mode";
 import { BackupStatusService } from "./backup/backup-status";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
 import { BackupRun, BackupRunEnded } from "./backup-run";
-import { CloudKnowledge } from "./cloud-knowledge";
+import { CloudKnowledge } from "./cloud/cloud-knowledge";
 import { getSyncDeviceIdentity } from "./google/device-identity";
 import type { SyncLockRecord } from "./lock-file";
 import { SyncLockService } from "./sync-lock";

@@ -11,9 +11,10 @@ import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
 import { EmailRepository } from "../store/email-accounts";
 import { AppModeService } from "./app-mode";
-import { CloudKnowledge } from "./cloud-knowledge";
-import type { OpenDrive } from "./cloud-vault";
-import { announceSyncEnd } from "./drive-events";
+import { CloudKnowledge } from "./cloud/cloud-knowledge";
+import type { OpenDrive } from "./cloud/cloud-vault";
+import { announceSyncEnd } from "./cloud/drive-events";
+import { type DriveAccount, primaryAccount, withDrive } from "./cloud/primary-drive";
 import {
   getSyncDeviceIdentity,
   type SyncDeviceIdentity,
@@ -34,7 +35,6 @@ import {
   UNREADABLE,
   writeLockFile,
 } from "./lock-file";
-import { type DriveAccount, primaryAccount, withDrive } from "./primary-drive";
 import { SharedWork, within } from "./waiting";
 
 export interface SyncLockAcquireOptions {

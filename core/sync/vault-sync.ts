@@ -18,8 +18,13 @@ import { SecureWipeService } from "../security/keys/secure-memory";
 import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
 import { AppModeService } from "./app-mode";
-import { CheckFailed, type StagedImage, stageNewestImage, type VaultKeys } from "./cloud-image";
-import { CloudKnowledge, type KnownBoard, knownOf } from "./cloud-knowledge";
+import {
+  CheckFailed,
+  type StagedImage,
+  stageNewestImage,
+  type VaultKeys,
+} from "./cloud/cloud-image";
+import { CloudKnowledge, type KnownBoard, knownOf } from "./cloud/cloud-knowledge";
 import {
   ApplicationOutdated,
   type CloudVault,
@@ -27,8 +32,8 @@ import {
   findCloudVault,
   type OpenDrive,
   type SyncStateFile,
-} from "./cloud-vault";
-import { type DriveAccount, primaryAccount, withDrive } from "./primary-drive";
+} from "./cloud/cloud-vault";
+import { type DriveAccount, primaryAccount, withDrive } from "./cloud/primary-drive";
 import { SyncLockService } from "./sync-lock";
 import { RELEASE_LIMIT_MS, SharedWork, within } from "./waiting";
 

@@ -32,7 +32,7 @@ import { AppModeService } from "../../core/sync/app-mode";
 import { BackgroundTaskManager } from "../../core/sync/background-task-manager";
 import { BackupStatusService } from "../../core/sync/backup/backup-status";
 import { reconnectDrive } from "../../core/sync/backup/drive-maintenance";
-import { CloudKnowledge } from "../../core/sync/cloud-knowledge";
+import { CloudKnowledge } from "../../core/sync/cloud/cloud-knowledge";
 import { getSyncDeviceIdentity } from "../../core/sync/google/device-identity";
 import { EmailSignInService } from "../../core/sync/google/email-sign-in";
 import type { OAuthTokenSet } from "../../core/sync/google/google-auth";

@@ -6,7 +6,7 @@
 import type { BackupSyncResult } from "../../../common/records/backup";
 import type { ResetStepResult, SyncLockAttempt } from "../../../common/records/security";
 import type { RecoveryKeys } from "../../sync/backup/database-backup";
-import type { DriveAccount } from "../../sync/primary-drive";
+import type { DriveAccount } from "../../sync/cloud/primary-drive";
 import type { WrappedKeySet } from "./key-ring-rewrite";
 import { holderOf, type SafeMemory, SecureWipeService } from "./secure-memory";
 

@@ -5,7 +5,7 @@
 import type { RestoreSignInResult } from "../../../common/records/onboarding";
 import { auditLog, logger } from "../../app/log";
 import { isAskingPageGone } from "../../app/requests";
-import type { OpenDrive } from "../../sync/cloud-vault";
+import type { OpenDrive } from "../../sync/cloud/cloud-vault";
 import { EmailSignInService } from "../../sync/google/email-sign-in";
 import type { OAuthTokenSet } from "../../sync/google/google-auth";
 import { StorageProviderFactory } from "../../sync/google/storage-providers";

@@ -12,7 +12,7 @@ import type { TestPlatform } from "../../platform/test-platform";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import { BackgroundTaskManager } from "../../sync/background-task-manager";
-import { bundleChecksum } from "../../sync/backup/metadata-bundle";
+import { bundleChecksum } from "../../sync/cloud/metadata-bundle";
 import { OSKeystoreService } from "../keys/key-ring-store";
 import { onboardingRequests } from "../onboarding-requests";
 import { SecurityService } from "../security-service";

@@ -7,7 +7,7 @@ import type { Connection } from "../../store/connection";
 import { EmailRepository } from "../../store/email-accounts";
 import { EncryptionService } from "../../store/encryption";
 import { openTestVault } from "../../store/test-vault";
-import { type BundleContent, bundleChecksum } from "../../sync/backup/metadata-bundle";
+import { type BundleContent, bundleChecksum } from "../../sync/cloud/metadata-bundle";
 
 interface Google {
   place(email: string, file: { name: string; text?: string; base64?: string; id?: string }): string;

@@ -6,16 +6,16 @@ import { AnalyticsService } from "../../app/analytics";
 import { auditLog, logger } from "../../app/log";
 import { messageOrUnknown } from "../../app/message-of";
 import {
-  type CloudMetadataBundle,
-  isOfLaterFormat,
-  parseCloudMetadataBundle,
-} from "../../sync/backup/metadata-bundle";
-import {
   ApplicationOutdated,
   downloadIfThere,
   type OpenDrive,
   parseJson,
-} from "../../sync/cloud-vault";
+} from "../../sync/cloud/cloud-vault";
+import {
+  type CloudMetadataBundle,
+  isOfLaterFormat,
+  parseCloudMetadataBundle,
+} from "../../sync/cloud/metadata-bundle";
 import { within } from "../../sync/waiting";
 import { getRestoreSession, withAccountsDrive } from "./restore-session";
 

@@ -8,7 +8,7 @@ import type { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
 import { openTestVault } from "../../store/test-vault";
 import { AppModeService } from "../app-mode";
-import { CloudKnowledge } from "../cloud-knowledge";
+import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { EmailSignInService } from "../google/email-sign-in";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 

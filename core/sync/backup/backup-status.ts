@@ -20,7 +20,7 @@ import type { Connection } from "../../store/connection";
 import { DatabaseService } from "../../store/database";
 import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
 import { AppModeService, checkWriteAllowed } from "../app-mode";
-import { CloudKnowledge } from "../cloud-knowledge";
+import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { EmailSignInService } from "../google/email-sign-in";
 import { DocumentSyncRepository } from "./document-sync";
 

@@ -9,13 +9,13 @@ import type { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import { AppModeService } from "../app-mode";
 import { BackupRun } from "../backup-run";
+import { bundleChecksum, type CloudMetadataBundle } from "../cloud/metadata-bundle";
 import { SyncLockService } from "../sync-lock";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 import { CloudBackupService, type EmailUploadPlan, type EmailUploadResult } from "./cloud-backup";
 import { DatabaseBackupService } from "./database-backup";
 import { documentFilePath } from "./document-files";
 import { DocumentSyncRepository, DocumentSyncService } from "./document-sync";
-import { bundleChecksum, type CloudMetadataBundle } from "./metadata-bundle";
 import {
   ASHA,
   addDocument,

@@ -10,10 +10,11 @@ import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
 import { sealOfFile } from "../../store/sealed-bytes";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
-import { CloudKnowledge } from "../cloud-knowledge";
-import { type CloudVault, findCloudVault, replaceFile } from "../cloud-vault";
-import { announceSyncEnd, announceSyncStart } from "../drive-events";
-import { closeDrive, openDrive } from "../primary-drive";
+import { CloudKnowledge } from "../cloud/cloud-knowledge";
+import { type CloudVault, findCloudVault, replaceFile } from "../cloud/cloud-vault";
+import { announceSyncEnd, announceSyncStart } from "../cloud/drive-events";
+import { type CloudMetadataBundle, withImage } from "../cloud/metadata-bundle";
+import { closeDrive, openDrive } from "../cloud/primary-drive";
 import {
   type BackupStatusFields,
   BackupStatusRepository,
@@ -32,7 +33,6 @@ import {
 } from "./document-upload";
 import { sentenceOf } from "./failure-sentence";
 import { ImageUpload } from "./image-upload";
-import { type CloudMetadataBundle, withImage } from "./metadata-bundle";
 
 /** What one drive needs of a run. */
 export interface EmailUploadPlan {

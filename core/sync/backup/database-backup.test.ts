@@ -18,9 +18,9 @@ import { openImage } from "../../store/connection";
 import type { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import { openTestVault } from "../../store/test-vault";
+import { parseCloudMetadataBundle } from "../cloud/metadata-bundle";
 import { BackupFileManager } from "./backup-files";
 import { DatabaseBackupService } from "./database-backup";
-import { parseCloudMetadataBundle } from "./metadata-bundle";
 
 const backups = DatabaseBackupService.getInstance();
 const files = BackupFileManager.getInstance();

@@ -18,8 +18,12 @@ import { SessionManager } from "../../security/keys/session";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import type { BackupFileResult } from "../../store/images";
+import {
+  type BundleContent,
+  bundleChecksum,
+  type CloudMetadataBundle,
+} from "../cloud/metadata-bundle";
 import { BackupFileManager } from "./backup-files";
-import { type BundleContent, bundleChecksum, type CloudMetadataBundle } from "./metadata-bundle";
 
 /** "buffer" is what drives hold; "db" is a database file under the backup key, for this computer. */
 export type ImageType = "buffer" | "db";

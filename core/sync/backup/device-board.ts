@@ -5,8 +5,8 @@
 import { CLOUD_SYNC_STATE_FILENAME } from "../../../common/cloud-objects";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
-import { CloudKnowledge } from "../cloud-knowledge";
-import { findBoard, type OpenDrive, replaceFile, type SyncStateFile } from "../cloud-vault";
+import { CloudKnowledge } from "../cloud/cloud-knowledge";
+import { findBoard, type OpenDrive, replaceFile, type SyncStateFile } from "../cloud/cloud-vault";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "../google/device-identity";
 import type { WriteOptions } from "../google/drive-store";
 

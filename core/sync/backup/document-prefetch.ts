@@ -6,8 +6,8 @@
 import { logger } from "../../app/log";
 import { DatabaseService } from "../../store/database";
 import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
-import type { OpenDrive } from "../cloud-vault";
-import { closeDrive, openDrive } from "../primary-drive";
+import type { OpenDrive } from "../cloud/cloud-vault";
+import { closeDrive, openDrive } from "../cloud/primary-drive";
 import {
   documentFilePath,
   hasDocumentFile,

@@ -1,7 +1,7 @@
 /** Carries the vault's documents to one drive, and takes the removed ones off it. */
 import { readFile } from "node:fs/promises";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
-import type { OpenDrive } from "../cloud-vault";
+import type { OpenDrive } from "../cloud/cloud-vault";
 import type { WriteOptions } from "../google/drive-store";
 import { documentFilePath, hasDocumentFile, isWholeDocument } from "./document-files";
 import {

@@ -2,7 +2,7 @@
  * Compares what the records say of a drive with what lies there. Its owner can delete an application's
  * hidden data at Google, and a removal of the drive may have been cut off; what is gone goes up again.
  */
-import type { OpenDrive } from "../cloud-vault";
+import type { OpenDrive } from "../cloud/cloud-vault";
 import { BackupStatusRepository } from "./backup-status";
 import { DocumentSyncRepository } from "./document-sync";
 

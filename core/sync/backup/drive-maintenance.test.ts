@@ -6,13 +6,13 @@ import { OSKeystoreService } from "../../security/keys/key-ring-store";
 import { EmailRepository } from "../../store/email-accounts";
 import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
+import { bundleChecksum, type CloudMetadataBundle } from "../cloud/metadata-bundle";
 import { EmailSignInService } from "../google/email-sign-in";
 import { SyncLockService } from "../sync-lock";
 import { backupRequests } from "./backup-requests";
 import { BackupStatusRepository } from "./backup-status";
 import { documentFilePath } from "./document-files";
 import { DocumentSyncRepository } from "./document-sync";
-import { bundleChecksum, type CloudMetadataBundle } from "./metadata-bundle";
 import { ASHA, addDocument, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./test-drives";
 
 const tasks = BackgroundTaskManager.getInstance();

@@ -35,10 +35,10 @@ import {
   isRecord,
   type OpenDrive,
   parseJson,
-} from "../cloud-vault";
-import { announceSyncEnd, announceSyncStart } from "../drive-events";
+} from "../cloud/cloud-vault";
+import { announceSyncEnd, announceSyncStart } from "../cloud/drive-events";
+import { primaryAccount, withDrive } from "../cloud/primary-drive";
 import { EmailSignInService } from "../google/email-sign-in";
-import { primaryAccount, withDrive } from "../primary-drive";
 import { within } from "../waiting";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 import {

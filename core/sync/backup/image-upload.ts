@@ -6,7 +6,7 @@ import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { CLOUD_DATABASE_FILENAME } from "../../../common/cloud-objects";
 import { sealOfFile } from "../../store/sealed-bytes";
-import type { OpenDrive } from "../cloud-vault";
+import type { OpenDrive } from "../cloud/cloud-vault";
 import type { UploadResult, WriteOptions } from "../google/drive-store";
 import { addressOfUpload, keepUpload } from "./unfinished-uploads";
 

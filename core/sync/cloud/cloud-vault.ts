@@ -2,18 +2,18 @@
  * Finds the vault's files in an account's Drive, always by name: an id that was stored here may have
  * been replaced by another computer since.
  */
-import { CLOUD_METADATA_FILENAME, CLOUD_SYNC_STATE_FILENAME } from "../../common/cloud-objects";
-import type { RegisteredDevice } from "../../common/records/devices";
-import { isFiniteNumber, isNonEmptyString, normalizeEmail } from "../../common/text";
-import { logger } from "../app/log";
+import { CLOUD_METADATA_FILENAME, CLOUD_SYNC_STATE_FILENAME } from "../../../common/cloud-objects";
+import type { RegisteredDevice } from "../../../common/records/devices";
+import { isFiniteNumber, isNonEmptyString, normalizeEmail } from "../../../common/text";
+import { logger } from "../../app/log";
+import type { GmailDriveService, UploadResult, WriteOptions } from "../google/drive-store";
+import type { DriveClientBundle } from "../google/google-auth";
+import { GoogleError } from "../google/google-request";
 import {
   type CloudMetadataBundle,
   isOfLaterFormat,
   parseCloudMetadataBundle,
-} from "./backup/metadata-bundle";
-import type { GmailDriveService, UploadResult, WriteOptions } from "./google/drive-store";
-import type { DriveClientBundle } from "./google/google-auth";
-import { GoogleError } from "./google/google-request";
+} from "./metadata-bundle";
 
 /** One account's Drive, open for one piece of work. */
 export interface OpenDrive {

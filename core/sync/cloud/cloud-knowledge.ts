@@ -6,11 +6,11 @@
  */
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { writeJsonAtomic } from "../app/atomic-write";
-import { logger } from "../app/log";
-import { PathManager } from "../app/paths";
-import { platform } from "../platform/platform";
-import { DatabaseService } from "../store/database";
+import { writeJsonAtomic } from "../../app/atomic-write";
+import { logger } from "../../app/log";
+import { PathManager } from "../../app/paths";
+import { platform } from "../../platform/platform";
+import { DatabaseService } from "../../store/database";
 import type { SyncStateFile } from "./cloud-vault";
 
 /** The part of a board that tells it from every other one. */

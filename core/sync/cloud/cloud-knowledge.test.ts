@@ -2,8 +2,8 @@ import { randomBytes } from "node:crypto";
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, describe, expect, it } from "vitest";
-import { PathManager } from "../app/paths";
-import { useTestPlatform } from "../platform/test-platform";
+import { PathManager } from "../../app/paths";
+import { useTestPlatform } from "../../platform/test-platform";
 import { CloudKnowledge } from "./cloud-knowledge";
 import type { SyncStateFile } from "./cloud-vault";
 

@@ -1,8 +1,8 @@
 /** Opens the Drive of the vault's primary account for one piece of work, and closes it whatever happens. */
-import { logger } from "../app/log";
-import { EmailRepository } from "../store/email-accounts";
+import { logger } from "../../app/log";
+import { EmailRepository } from "../../store/email-accounts";
+import { StorageProviderFactory } from "../google/storage-providers";
 import type { OpenDrive } from "./cloud-vault";
-import { StorageProviderFactory } from "./google/storage-providers";
 
 export interface DriveAccount {
   email: string;

@@ -3,11 +3,11 @@
  * it beside the live database.
  */
 import { createHash } from "node:crypto";
-import { CLOUD_DATABASE_FILENAME } from "../../common/cloud-objects";
-import { logger } from "../app/log";
-import { PathManager } from "../app/paths";
-import { DatabaseService } from "../store/database";
-import { sealOf } from "../store/sealed-bytes";
+import { CLOUD_DATABASE_FILENAME } from "../../../common/cloud-objects";
+import { logger } from "../../app/log";
+import { PathManager } from "../../app/paths";
+import { DatabaseService } from "../../store/database";
+import { sealOf } from "../../store/sealed-bytes";
 import { type CloudVault, downloadIfThere, type OpenDrive } from "./cloud-vault";
 
 export interface VaultKeys {

@@ -1,9 +1,9 @@
 /** Tells the window when work on a drive begins and ends; it reads the status of all drives anew then. */
-import type { CloudSyncComplete } from "../../common/bridge/pushes";
-import { BackgroundEvent } from "../../common/events";
-import { EventBroadcaster } from "../notices/event-broadcaster";
-import { isoNow } from "../platform/now";
-import type { EmailAccountRecord } from "../store/email-accounts";
+import type { CloudSyncComplete } from "../../../common/bridge/pushes";
+import { BackgroundEvent } from "../../../common/events";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { isoNow } from "../../platform/now";
+import type { EmailAccountRecord } from "../../store/email-accounts";
 
 type Drive = Pick<EmailAccountRecord, "id" | "email" | "provider">;
 
