@@ -15,7 +15,7 @@ import { type RequestHandlers, RequestRegistry } from "./app/requests";
 import { EventBroadcaster } from "./notices/event-broadcaster";
 import { type TestPlatform, useTestPlatform } from "./platform/test-platform";
 import { startFeatures } from "./requests";
-import { AppModeService, checkWriteAllowed } from "./sync/app-mode";
+import { AppModeService, checkWriteAllowed } from "./sync/lock/app-mode";
 
 let machine: TestPlatform;
 const openWrites = { checkWriteAllowed: () => true, blockingGate: () => undefined };

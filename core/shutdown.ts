@@ -4,7 +4,7 @@ import { requestsEnded, untilAnswered } from "./app/unanswered";
 import { platform } from "./platform/platform";
 import { SecurityService, SIGN_OUT_LIMIT_MS } from "./security/security-service";
 import { BackgroundTaskManager } from "./sync/background-task-manager";
-import { RELEASE_LIMIT_MS } from "./sync/waiting";
+import { RELEASE_LIMIT_MS } from "./sync/lock/waiting";
 
 /** Within this time an application that was asked to end has ended, its window included. */
 export const LONGEST_END_MS = SIGN_OUT_LIMIT_MS + RELEASE_LIMIT_MS + 10_000;

@@ -6,7 +6,6 @@ import { type GoogleDouble, startGoogleDouble } from "../../standins/google/goog
 import { PathManager } from "../app/paths";
 import { OSKeystoreService } from "../security/keys/key-ring-store";
 import { SecurityService } from "../security/security-service";
-import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusRepository, BackupStatusService } from "./backup/backup-status";
 import { documentFilePath } from "./backup/document-files";
@@ -18,6 +17,7 @@ import {
   type VaultWithDrives,
 } from "./backup/test-drives";
 import type { SyncStateFile } from "./cloud/cloud-vault";
+import { AppModeService } from "./lock/app-mode";
 
 const tasks = BackgroundTaskManager.getInstance();
 let vault: VaultWithDrives<GoogleDouble>;

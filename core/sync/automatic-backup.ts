@@ -8,9 +8,9 @@ import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform } from "../platform/platform";
 import { SessionManager } from "../security/keys/session";
 import { DatabaseService } from "../store/database";
-import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupSyncOrchestrator } from "./backup-runs";
+import { AppModeService } from "./lock/app-mode";
 
 /** Changes count as one burst until they have paused for so long. */
 const DEBOUNCE_MS = 5_000;

@@ -20,7 +20,6 @@ import { type AppWindow, platform } from "../platform/platform";
 import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
 import { EmailRepository } from "../store/email-accounts";
-import { AppModeService } from "./app-mode";
 import { AutoSyncOrchestrator } from "./automatic-backup";
 import { DocumentKeeper } from "./backup/document-keeper";
 import { BackupRun, type BackupRunOptions } from "./backup-run";
@@ -31,12 +30,13 @@ import { tellOfDamage } from "./damage";
 import { DatabaseVersionMonitor } from "./database-version-monitor";
 import { readDevicesStatus } from "./devices-status";
 import { tellOfKeptCopies } from "./kept-copies";
-import { LockRetry } from "./lock-retry";
+import { AppModeService } from "./lock/app-mode";
+import { LockRetry } from "./lock/lock-retry";
+import { SyncLockService } from "./lock/sync-lock";
+import { RELEASE_LIMIT_MS, within } from "./lock/waiting";
 import { type EnsureReadyOptions, ReadinessChain } from "./readiness";
-import { SyncLockService } from "./sync-lock";
 import { TakeOverWatch } from "./take-over-watch";
 import { VaultSyncService } from "./vault-sync";
-import { RELEASE_LIMIT_MS, within } from "./waiting";
 
 /** "recovery": after a master-password reset, while nobody is signed in. */
 export type BackupSessionType = "authenticated" | "recovery";

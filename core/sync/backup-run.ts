@@ -6,13 +6,13 @@ import { logger } from "../app/log";
 import { platform } from "../platform/platform";
 import { SessionManager } from "../security/keys/session";
 import { DatabaseService } from "../store/database";
-import { AppModeService } from "./app-mode";
 import { DocumentTime } from "./backup/document-time";
 import { CloudKnowledge } from "./cloud/cloud-knowledge";
-import { isFreshReading } from "./lock-file";
-import { LockWatch } from "./lock-watch";
-import { SyncLockService } from "./sync-lock";
-import { RELEASE_LIMIT_MS } from "./waiting";
+import { AppModeService } from "./lock/app-mode";
+import { isFreshReading } from "./lock/lock-file";
+import { LockWatch } from "./lock/lock-watch";
+import { SyncLockService } from "./lock/sync-lock";
+import { RELEASE_LIMIT_MS } from "./lock/waiting";
 
 /** The run must stop at once and write nothing more. */
 export class BackupRunEnded extends Error {

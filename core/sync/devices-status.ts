@@ -3,8 +3,8 @@ import type { DeviceLock, DevicesStatus, RegisteredDevice } from "../../common/r
 import { logger } from "../app/log";
 import { primaryAccount } from "./cloud/primary-drive";
 import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
-import type { SyncLockPeekResult } from "./lock-file";
-import { SyncLockService } from "./sync-lock";
+import type { SyncLockPeekResult } from "./lock/lock-file";
+import { SyncLockService } from "./lock/sync-lock";
 import { type DevicesBoard, VaultSyncService } from "./vault-sync";
 
 /** Never rejects. */

@@ -5,12 +5,12 @@
 import { isAppOutdated } from "../../common/records/app-mode";
 import { logger } from "../app/log";
 import { isoNow } from "../platform/now";
-import { AppModeService } from "./app-mode";
 import { CloudKnowledge } from "./cloud/cloud-knowledge";
+import { AppModeService } from "./lock/app-mode";
+import { SyncLockService } from "./lock/sync-lock";
+import { RELEASE_LIMIT_MS, SharedWork, within } from "./lock/waiting";
 import { SchemaCompatibilityService } from "./schema-compatibility";
-import { SyncLockService } from "./sync-lock";
 import { VaultSyncService } from "./vault-sync";
-import { RELEASE_LIMIT_MS, SharedWork, within } from "./waiting";
 
 export interface EnsureReadyOptions {
   /** Repeats only the steps whose gates don't pass. */

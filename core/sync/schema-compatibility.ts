@@ -8,7 +8,7 @@ import { logger } from "../app/log";
 import { isoNow } from "../platform/now";
 import { DatabaseService } from "../store/database";
 import { programSchemaVersion } from "../store/schema/migrations";
-import { AppModeService } from "./app-mode";
+import { AppModeService } from "./lock/app-mode";
 
 export class SchemaCompatibilityService {
   private static instance: SchemaCompatibilityService | null = null;

@@ -3,12 +3,12 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { SessionManager } from "../security/keys/session";
 import { SecurityService } from "../security/security-service";
-import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusService } from "./backup/backup-status";
 import { ASHA, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./backup/test-drives";
 import { CloudKnowledge } from "./cloud/cloud-knowledge";
-import { SyncLockService } from "./sync-lock";
+import { AppModeService } from "./lock/app-mode";
+import { SyncLockService } from "./lock/sync-lock";
 
 const IMAGE = { email: ASHA, name: "zelvanti.enc" };
 

@@ -3,8 +3,8 @@ import { logger } from "../app/log";
 import type { Feature, RequestHandlers } from "../app/requests";
 import { DatabaseService } from "../store/database";
 import { EmailRepository } from "../store/email-accounts";
-import { AppModeService, pushModeChanges } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
+import { AppModeService, pushModeChanges } from "./lock/app-mode";
 import { VaultSyncService } from "./vault-sync";
 
 const appModeRequests: RequestHandlers<"appMode"> = {

@@ -4,8 +4,8 @@
  */
 import { logger } from "../app/log";
 import { platform } from "../platform/platform";
-import { AppModeService } from "./app-mode";
-import { LockWatch } from "./lock-watch";
+import { AppModeService } from "./lock/app-mode";
+import { LockWatch } from "./lock/lock-watch";
 
 const LOOK_EVERY_MS = 30_000;
 /** Short, so that a laptop that wakes up looks at once. */

@@ -14,9 +14,9 @@ import { SecurityService } from "../security/security-service";
 import { UNSENT_FILE } from "../store/cloud-swap";
 import { type Connection, configureEncryption, openFile } from "../store/connection";
 import { EncryptionService } from "../store/encryption";
-import { AppModeService } from "./app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
+import { AppModeService } from "./lock/app-mode";
 import { VaultSyncService } from "./vault-sync";
 
 const tasks = BackgroundTaskManager.getInstance();

@@ -17,7 +17,6 @@ import { getRecoverySession } from "../security/keys/recovery-session";
 import { SecureWipeService } from "../security/keys/secure-memory";
 import { SecurityService } from "../security/security-service";
 import { DatabaseService } from "../store/database";
-import { AppModeService } from "./app-mode";
 import {
   CheckFailed,
   type StagedImage,
@@ -34,8 +33,9 @@ import {
   type SyncStateFile,
 } from "./cloud/cloud-vault";
 import { type DriveAccount, primaryAccount, withDrive } from "./cloud/primary-drive";
-import { SyncLockService } from "./sync-lock";
-import { RELEASE_LIMIT_MS, SharedWork, within } from "./waiting";
+import { AppModeService } from "./lock/app-mode";
+import { SyncLockService } from "./lock/sync-lock";
+import { RELEASE_LIMIT_MS, SharedWork, within } from "./lock/waiting";
 
 interface Versions {
   localDbVersion: number;

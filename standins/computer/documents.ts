@@ -5,8 +5,8 @@ import { platform } from "../../core/platform/platform";
 import { getDocumentContent } from "../../core/records/documents/document-store";
 import { addToVault, removeFromVault } from "../../core/records/documents/document-vault";
 import { DatabaseService } from "../../core/store/database";
-import { AppModeService } from "../../core/sync/app-mode";
 import { BackupStatusService } from "../../core/sync/backup/backup-status";
+import { AppModeService } from "../../core/sync/lock/app-mode";
 
 interface Listed {
   id: string;

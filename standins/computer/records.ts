@@ -15,7 +15,7 @@ import { savingsAccounts } from "../../core/records/deposits/deposit-kinds";
 import { healthPolicies, lifePolicies } from "../../core/records/insurance/policy-kinds";
 import { loanKind } from "../../core/records/loans/loan-kind";
 import type { LinkTable } from "../../core/records/record-kind";
-import { AppModeService } from "../../core/sync/app-mode";
+import { AppModeService } from "../../core/sync/lock/app-mode";
 import { readingOf } from "../statements/reading-of";
 import { smallStatement } from "../statements/small-statement";
 

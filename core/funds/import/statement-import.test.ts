@@ -14,7 +14,7 @@ import { loggedText } from "../../app/test-logs";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { openTestVault, type TestVault } from "../../store/test-vault";
-import { AppModeService } from "../../sync/app-mode";
+import { AppModeService } from "../../sync/lock/app-mode";
 import { SchemeRepository } from "../store/schemes";
 import { processStatement } from "./statement-import";
 

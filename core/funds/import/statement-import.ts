@@ -11,7 +11,7 @@ import { memoryOf } from "../../app/work-thread";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { DatabaseService, VAULT_CLOSED } from "../../store/database";
-import { checkWriteAllowed } from "../../sync/app-mode";
+import { checkWriteAllowed } from "../../sync/lock/app-mode";
 import { getSchemeDetailsBatch } from "../prices/scheme-details";
 import type { ParseAnswer } from "../statements/cas-parser";
 import { writeDebugJsonToTemp } from "../statements/debug-dumps";

@@ -9,7 +9,7 @@ import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-sto
 import { ManualClock } from "../../platform/clock";
 import type { Connection } from "../../store/connection";
 import { openTestVault } from "../../store/test-vault";
-import { AppModeService } from "../../sync/app-mode";
+import { AppModeService } from "../../sync/lock/app-mode";
 import { AmcRepository } from "../store/fund-houses";
 import { SchemeRepository } from "../store/schemes";
 import { updateAllNavs } from "./nav-update";

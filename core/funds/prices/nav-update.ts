@@ -1,7 +1,7 @@
 /** Brings the NAVs of all stored schemes up to date. */
 import { logger } from "../../app/log";
 import { sentenceOf } from "../../app/refusal";
-import { AppModeService } from "../../sync/app-mode";
+import { AppModeService } from "../../sync/lock/app-mode";
 import { SchemeRepository } from "../store/schemes";
 import { getSchemeDetailsBatch } from "./scheme-details";
 

@@ -22,7 +22,7 @@ import {
 } from "../../records/family/household-people";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
-import { checkWriteAllowed } from "../../sync/app-mode";
+import { checkWriteAllowed } from "../../sync/lock/app-mode";
 import { fetchPrices } from "../prices/price-request";
 import type { DematCapture } from "./capture";
 import type { HoldingFigures } from "./captured-holdings";

@@ -6,7 +6,7 @@ import { untilAnswered } from "../../app/unanswered";
 import type { CdslCapturePayload } from "../../notices/captures";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { staySignedInDuring } from "../../security/keys/stay-signed-in";
-import { checkWriteAllowed } from "../../sync/app-mode";
+import { checkWriteAllowed } from "../../sync/lock/app-mode";
 import { updateEquityPrices } from "../prices/price-update";
 import { type DematCapture, readCapture } from "./capture";
 import { saveCapture } from "./capture-save";

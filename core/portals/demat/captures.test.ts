@@ -19,7 +19,7 @@ import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { createProfile } from "../../records/family/household-people";
 import type { Connection } from "../../store/connection";
 import { contentOf, openTestVault, type TestVault } from "../../store/test-vault";
-import { AppModeService } from "../../sync/app-mode";
+import { AppModeService } from "../../sync/lock/app-mode";
 import { deleteDpAccount, setDpProfile } from "./account-changes";
 import { subscribeToCaptures } from "./capture-subscriber";
 import { getPortfolioSummary } from "./portfolio";

@@ -7,7 +7,7 @@ import { PathManager } from "../../app/paths";
 import type { TestPlatformOptions } from "../../platform/test-platform";
 import { SessionManager } from "../../security/keys/session";
 import { openTestVault } from "../../store/test-vault";
-import { AppModeService } from "../../sync/app-mode";
+import { AppModeService } from "../../sync/lock/app-mode";
 import { addToVault } from "./document-vault";
 
 export async function openTestDocuments(options: TestPlatformOptions = {}) {

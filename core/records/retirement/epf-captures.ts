@@ -3,7 +3,7 @@ import type { PortalDataReadyOutcome } from "../../../common/records/portals";
 import { logger } from "../../app/log";
 import type { EpfoScrapePayload } from "../../notices/captures";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
-import { checkWriteAllowed } from "../../sync/app-mode";
+import { checkWriteAllowed } from "../../sync/lock/app-mode";
 import { NOT_CAPTURED, saveFromPortalPayload } from "./epf-accounts";
 
 export function registerEpfPortalSubscriber(): void {

@@ -5,7 +5,7 @@ import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
 import { EmailSignInService } from "../../sync/google/email-sign-in";
 import type { ProviderSignInResult } from "../../sync/google/google-sign-in";
-import { within } from "../../sync/waiting";
+import { within } from "../../sync/lock/waiting";
 import { sentenceOf } from "../answering";
 import { OSKeystoreService } from "../keys/key-ring-store";
 import { getRecoverySession, type RecoverySession } from "../keys/recovery-session";

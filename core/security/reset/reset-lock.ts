@@ -8,12 +8,16 @@ import { refusalOfDisk } from "../../app/disk-full";
 import { logger } from "../../app/log";
 import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
-import { AppModeService } from "../../sync/app-mode";
 import { ApplicationOutdated, findBoard } from "../../sync/cloud/cloud-vault";
 import { type DriveAccount, withDrive } from "../../sync/cloud/primary-drive";
-import { readLockFile, UNREADABLE } from "../../sync/lock-file";
+import { AppModeService } from "../../sync/lock/app-mode";
+import { readLockFile, UNREADABLE } from "../../sync/lock/lock-file";
+import {
+  NO_IDENTITY,
+  type SyncLockAcquireResult,
+  SyncLockService,
+} from "../../sync/lock/sync-lock";
 import { SchemaCompatibilityService } from "../../sync/schema-compatibility";
-import { NO_IDENTITY, type SyncLockAcquireResult, SyncLockService } from "../../sync/sync-lock";
 import { VaultSyncService } from "../../sync/vault-sync";
 import { getRecoverySession, type RecoverySession } from "../keys/recovery-session";
 import { SecureWipeService } from "../keys/secure-memory";

@@ -16,7 +16,7 @@ import {
   isOfLaterFormat,
   parseCloudMetadataBundle,
 } from "../../sync/cloud/metadata-bundle";
-import { within } from "../../sync/waiting";
+import { within } from "../../sync/lock/waiting";
 import { getRestoreSession, withAccountsDrive } from "./restore-session";
 
 export interface FoundVault {

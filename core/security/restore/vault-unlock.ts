@@ -9,7 +9,7 @@ import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import { downloadIfThere, findBoard, type OpenDrive } from "../../sync/cloud/cloud-vault";
 import type { CloudMetadataBundle } from "../../sync/cloud/metadata-bundle";
-import { within } from "../../sync/waiting";
+import { within } from "../../sync/lock/waiting";
 import { SecureWipeService } from "../keys/secure-memory";
 import { keyOfTypedPassword } from "../keys/typed-password";
 import { isVaultInUse } from "../unfinished-vault";

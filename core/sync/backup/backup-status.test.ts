@@ -7,9 +7,9 @@ import { SessionManager } from "../../security/keys/session";
 import type { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
 import { openTestVault } from "../../store/test-vault";
-import { AppModeService } from "../app-mode";
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { EmailSignInService } from "../google/email-sign-in";
+import { AppModeService } from "../lock/app-mode";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 
 const status = BackupStatusService.getInstance();

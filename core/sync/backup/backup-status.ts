@@ -19,9 +19,9 @@ import { BaseRepository } from "../../store/base-repository";
 import type { Connection } from "../../store/connection";
 import { DatabaseService } from "../../store/database";
 import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
-import { AppModeService, checkWriteAllowed } from "../app-mode";
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { EmailSignInService } from "../google/email-sign-in";
+import { AppModeService, checkWriteAllowed } from "../lock/app-mode";
 import { DocumentSyncRepository } from "./document-sync";
 
 type Outcome = "success" | "failure";

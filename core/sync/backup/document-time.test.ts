@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { SecurityService } from "../../security/security-service";
-import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
+import { AppModeService } from "../lock/app-mode";
 import { BackupStatusService } from "./backup-status";
 import { ASHA, addDocument, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./test-drives";
 

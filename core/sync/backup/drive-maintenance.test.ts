@@ -4,11 +4,11 @@ import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/g
 import { PathManager } from "../../app/paths";
 import { OSKeystoreService } from "../../security/keys/key-ring-store";
 import { EmailRepository } from "../../store/email-accounts";
-import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { bundleChecksum, type CloudMetadataBundle } from "../cloud/metadata-bundle";
 import { EmailSignInService } from "../google/email-sign-in";
-import { SyncLockService } from "../sync-lock";
+import { AppModeService } from "../lock/app-mode";
+import { SyncLockService } from "../lock/sync-lock";
 import { backupRequests } from "./backup-requests";
 import { BackupStatusRepository } from "./backup-status";
 import { documentFilePath } from "./document-files";

@@ -25,7 +25,6 @@ import { OSKeystoreService } from "../../security/keys/key-ring-store";
 import { staySignedInDuring } from "../../security/keys/stay-signed-in";
 import { DatabaseService } from "../../store/database";
 import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
-import { AppModeService } from "../app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { BackupRun } from "../backup-run";
 import {
@@ -39,7 +38,8 @@ import {
 import { announceSyncEnd, announceSyncStart } from "../cloud/drive-events";
 import { primaryAccount, withDrive } from "../cloud/primary-drive";
 import { EmailSignInService } from "../google/email-sign-in";
-import { within } from "../waiting";
+import { AppModeService } from "../lock/app-mode";
+import { within } from "../lock/waiting";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 import {
   documentFilePath,

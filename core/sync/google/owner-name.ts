@@ -2,7 +2,7 @@
 import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
 import { EmailRepository } from "../../store/email-accounts";
-import { AppModeService } from "../app-mode";
+import { AppModeService } from "../lock/app-mode";
 
 /**
  * After every sign-in with Google. The vault may be read-only then, or not be there yet, as in a

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { CLOUD_SYNC_LOCK_FILENAME } from "../../common/cloud-objects";
-import { isSignInFailure } from "../../common/sign-in";
-import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
-import { EventBroadcaster } from "../notices/event-broadcaster";
+import { CLOUD_SYNC_LOCK_FILENAME } from "../../../common/cloud-objects";
+import { isSignInFailure } from "../../../common/sign-in";
+import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { BackupStatusService } from "../backup/backup-status";
+import { ASHA, openVaultWithDrives, type VaultWithDrives } from "../backup/test-drives";
+import { BackupRun, BackupRunEnded } from "../backup-run";
+import { CloudKnowledge } from "../cloud/cloud-knowledge";
+import { getSyncDeviceIdentity } from "../google/device-identity";
 import { AppModeService } from "./app-mode";
-import { BackupStatusService } from "./backup/backup-status";
-import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
-import { BackupRun, BackupRunEnded } from "./backup-run";
-import { CloudKnowledge } from "./cloud/cloud-knowledge";
-import { getSyncDeviceIdentity } from "./google/device-identity";
 import type { SyncLockRecord } from "./lock-file";
 import { SyncLockService } from "./sync-lock";
 

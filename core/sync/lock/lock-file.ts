@@ -1,13 +1,13 @@
 /** The small file "sync_lock.json" in the primary account's Drive, which names the editing computer. */
-import { CLOUD_SYNC_LOCK_FILENAME } from "../../common/cloud-objects";
-import { isNonEmptyString } from "../../common/text";
-import { ConfigService } from "../app/config";
-import { logger } from "../app/log";
-import { isoNow } from "../platform/now";
-import { platform } from "../platform/platform";
-import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "./cloud/cloud-vault";
-import type { SyncDeviceIdentity } from "./google/device-identity";
-import { GoogleError } from "./google/google-request";
+import { CLOUD_SYNC_LOCK_FILENAME } from "../../../common/cloud-objects";
+import { isNonEmptyString } from "../../../common/text";
+import { ConfigService } from "../../app/config";
+import { logger } from "../../app/log";
+import { isoNow } from "../../platform/now";
+import { platform } from "../../platform/platform";
+import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "../cloud/cloud-vault";
+import type { SyncDeviceIdentity } from "../google/device-identity";
+import { GoogleError } from "../google/google-request";
 
 export interface SyncLockRecord {
   syncLockProtocolVersion: 1;

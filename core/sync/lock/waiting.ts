@@ -1,5 +1,5 @@
 /** How callers wait for long work: they share what is running already, and not for ever. */
-import { platform } from "../platform/platform";
+import { platform } from "../../platform/platform";
 
 /** How long anybody waits for the edit lock to be given back. */
 export const RELEASE_LIMIT_MS = 10_000;

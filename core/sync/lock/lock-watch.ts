@@ -1,8 +1,8 @@
 /** Looks at the edit lock again and again over one connection, for work that must end when it is lost. */
-import { platform } from "../platform/platform";
-import type { OpenDrive } from "./cloud/cloud-vault";
-import { closeDrive, openDrive, primaryAccount } from "./cloud/primary-drive";
-import { getSyncDeviceIdentity } from "./google/device-identity";
+import { platform } from "../../platform/platform";
+import type { OpenDrive } from "../cloud/cloud-vault";
+import { closeDrive, openDrive, primaryAccount } from "../cloud/primary-drive";
+import { getSyncDeviceIdentity } from "../google/device-identity";
 import { describeLock, isFreshReading, isHeldBy, MOST_READINGS, readLockFile } from "./lock-file";
 import { SyncLockService } from "./sync-lock";
 

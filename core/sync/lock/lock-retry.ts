@@ -3,10 +3,10 @@
  * answers again, be it only to say whether the data is the latest. What another computer holds is the
  * user's to take.
  */
-import type { AppModeSnapshot } from "../../common/records/app-mode";
-import { isSignInFailure } from "../../common/sign-in";
-import { platform } from "../platform/platform";
-import { SessionManager } from "../security/keys/session";
+import type { AppModeSnapshot } from "../../../common/records/app-mode";
+import { isSignInFailure } from "../../../common/sign-in";
+import { platform } from "../../platform/platform";
+import { SessionManager } from "../../security/keys/session";
 import { AppModeService } from "./app-mode";
 
 /**

@@ -2,25 +2,25 @@
  * The edit lock in the primary account's Drive: one computer at a time may change the vault. This
  * service takes it, gives it back, and tells who holds it.
  */
-import type { GateStatus } from "../../common/records/app-mode";
-import { isSignInFailure } from "../../common/sign-in";
-import { refusalOfDisk } from "../app/disk-full";
-import { logger } from "../app/log";
-import { messageOrUnknown } from "../app/message-of";
-import { isoNow } from "../platform/now";
-import { DatabaseService } from "../store/database";
-import { EmailRepository } from "../store/email-accounts";
-import { AppModeService } from "./app-mode";
-import { CloudKnowledge } from "./cloud/cloud-knowledge";
-import type { OpenDrive } from "./cloud/cloud-vault";
-import { announceSyncEnd } from "./cloud/drive-events";
-import { type DriveAccount, primaryAccount, withDrive } from "./cloud/primary-drive";
+import type { GateStatus } from "../../../common/records/app-mode";
+import { isSignInFailure } from "../../../common/sign-in";
+import { refusalOfDisk } from "../../app/disk-full";
+import { logger } from "../../app/log";
+import { messageOrUnknown } from "../../app/message-of";
+import { isoNow } from "../../platform/now";
+import { DatabaseService } from "../../store/database";
+import { EmailRepository } from "../../store/email-accounts";
+import { CloudKnowledge } from "../cloud/cloud-knowledge";
+import type { OpenDrive } from "../cloud/cloud-vault";
+import { announceSyncEnd } from "../cloud/drive-events";
+import { type DriveAccount, primaryAccount, withDrive } from "../cloud/primary-drive";
 import {
   getSyncDeviceIdentity,
   type SyncDeviceIdentity,
   takeNewDeviceId,
-} from "./google/device-identity";
-import { GoogleError } from "./google/google-request";
+} from "../google/device-identity";
+import { GoogleError } from "../google/google-request";
+import { AppModeService } from "./app-mode";
 import {
   buildHeldLock,
   decideByLock,
