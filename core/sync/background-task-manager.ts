@@ -28,15 +28,15 @@ import { CloudKnowledge } from "./cloud/cloud-knowledge";
 import type { DriveAccount } from "./cloud/primary-drive";
 import { tellOfDamage } from "./damage";
 import { DatabaseVersionMonitor } from "./database-version-monitor";
-import { readDevicesStatus } from "./devices-status";
-import { tellOfKeptCopies } from "./kept-copies";
+import { readDevicesStatus } from "./freshness/devices-status";
+import { tellOfKeptCopies } from "./freshness/kept-copies";
+import { type EnsureReadyOptions, ReadinessChain } from "./freshness/readiness";
+import { VaultSyncService } from "./freshness/vault-sync";
 import { AppModeService } from "./lock/app-mode";
 import { LockRetry } from "./lock/lock-retry";
 import { SyncLockService } from "./lock/sync-lock";
 import { RELEASE_LIMIT_MS, within } from "./lock/waiting";
-import { type EnsureReadyOptions, ReadinessChain } from "./readiness";
 import { TakeOverWatch } from "./take-over-watch";
-import { VaultSyncService } from "./vault-sync";
 
 /** "recovery": after a master-password reset, while nobody is signed in. */
 export type BackupSessionType = "authenticated" | "recovery";

@@ -4,8 +4,8 @@ import type { Feature, RequestHandlers } from "../app/requests";
 import { DatabaseService } from "../store/database";
 import { EmailRepository } from "../store/email-accounts";
 import { BackgroundTaskManager } from "./background-task-manager";
+import { VaultSyncService } from "./freshness/vault-sync";
 import { AppModeService, pushModeChanges } from "./lock/app-mode";
-import { VaultSyncService } from "./vault-sync";
 
 const appModeRequests: RequestHandlers<"appMode"> = {
   getSnapshot: () => AppModeService.getInstance().getSnapshot(),

@@ -10,6 +10,8 @@ import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
 import { ApplicationOutdated, findBoard } from "../../sync/cloud/cloud-vault";
 import { type DriveAccount, withDrive } from "../../sync/cloud/primary-drive";
+import { SchemaCompatibilityService } from "../../sync/freshness/schema-compatibility";
+import { VaultSyncService } from "../../sync/freshness/vault-sync";
 import { AppModeService } from "../../sync/lock/app-mode";
 import { readLockFile, UNREADABLE } from "../../sync/lock/lock-file";
 import {
@@ -17,8 +19,6 @@ import {
   type SyncLockAcquireResult,
   SyncLockService,
 } from "../../sync/lock/sync-lock";
-import { SchemaCompatibilityService } from "../../sync/schema-compatibility";
-import { VaultSyncService } from "../../sync/vault-sync";
 import { getRecoverySession, type RecoverySession } from "../keys/recovery-session";
 import { SecureWipeService } from "../keys/secure-memory";
 import { SecurityService } from "../security-service";

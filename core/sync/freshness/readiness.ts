@@ -2,13 +2,13 @@
  * Makes the vault writable after sign-in, step by step: this computer holds the edit lock, then has
  * the latest data, then the schema of this build. A step that fails stops the ones behind it.
  */
-import { isAppOutdated } from "../../common/records/app-mode";
-import { logger } from "../app/log";
-import { isoNow } from "../platform/now";
-import { CloudKnowledge } from "./cloud/cloud-knowledge";
-import { AppModeService } from "./lock/app-mode";
-import { SyncLockService } from "./lock/sync-lock";
-import { RELEASE_LIMIT_MS, SharedWork, within } from "./lock/waiting";
+import { isAppOutdated } from "../../../common/records/app-mode";
+import { logger } from "../../app/log";
+import { isoNow } from "../../platform/now";
+import { CloudKnowledge } from "../cloud/cloud-knowledge";
+import { AppModeService } from "../lock/app-mode";
+import { SyncLockService } from "../lock/sync-lock";
+import { RELEASE_LIMIT_MS, SharedWork, within } from "../lock/waiting";
 import { SchemaCompatibilityService } from "./schema-compatibility";
 import { VaultSyncService } from "./vault-sync";
 

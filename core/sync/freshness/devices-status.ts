@@ -1,10 +1,10 @@
 /** What the devices screen shows: the computers that share the vault, and which of them may edit. */
-import type { DeviceLock, DevicesStatus, RegisteredDevice } from "../../common/records/devices";
-import { logger } from "../app/log";
-import { primaryAccount } from "./cloud/primary-drive";
-import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "./google/device-identity";
-import type { SyncLockPeekResult } from "./lock/lock-file";
-import { SyncLockService } from "./lock/sync-lock";
+import type { DeviceLock, DevicesStatus, RegisteredDevice } from "../../../common/records/devices";
+import { logger } from "../../app/log";
+import { primaryAccount } from "../cloud/primary-drive";
+import { getSyncDeviceIdentity, type SyncDeviceIdentity } from "../google/device-identity";
+import type { SyncLockPeekResult } from "../lock/lock-file";
+import { SyncLockService } from "../lock/sync-lock";
 import { type DevicesBoard, VaultSyncService } from "./vault-sync";
 
 /** Never rejects. */

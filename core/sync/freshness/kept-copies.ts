@@ -3,12 +3,12 @@
  * from another computer. The notice comes with every sign-in until it has been read.
  */
 import { existsSync, readdirSync } from "node:fs";
-import { BackgroundEvent } from "../../common/events";
-import { PathManager } from "../app/paths";
-import { EventBroadcaster } from "../notices/event-broadcaster";
-import { NotificationHelper, NotificationService } from "../notices/notifications";
-import { UNSENT_FILE } from "../store/cloud-swap";
-import { CloudKnowledge } from "./cloud/cloud-knowledge";
+import { BackgroundEvent } from "../../../common/events";
+import { PathManager } from "../../app/paths";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { NotificationHelper, NotificationService } from "../../notices/notifications";
+import { UNSENT_FILE } from "../../store/cloud-swap";
+import { CloudKnowledge } from "../cloud/cloud-knowledge";
 
 export function tellOfKeptCopies(): void {
   const knowledge = CloudKnowledge.getInstance();

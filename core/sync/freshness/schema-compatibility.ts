@@ -2,13 +2,13 @@
  * Brings the vault's schema to this build's version, and refuses to write to a vault that a newer
  * build has changed. Runs only once this computer holds the lock and has the latest data.
  */
-import type { GateStatus } from "../../common/records/app-mode";
-import { refusalOfDisk } from "../app/disk-full";
-import { logger } from "../app/log";
-import { isoNow } from "../platform/now";
-import { DatabaseService } from "../store/database";
-import { programSchemaVersion } from "../store/schema/migrations";
-import { AppModeService } from "./lock/app-mode";
+import type { GateStatus } from "../../../common/records/app-mode";
+import { refusalOfDisk } from "../../app/disk-full";
+import { logger } from "../../app/log";
+import { isoNow } from "../../platform/now";
+import { DatabaseService } from "../../store/database";
+import { programSchemaVersion } from "../../store/schema/migrations";
+import { AppModeService } from "../lock/app-mode";
 
 export class SchemaCompatibilityService {
   private static instance: SchemaCompatibilityService | null = null;
