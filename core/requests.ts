@@ -21,7 +21,7 @@ import { onboarding } from "./security/onboarding-requests";
 import { passwordReset } from "./security/reset/reset-requests";
 import { restore } from "./security/restore/restore-requests";
 import { security } from "./security/security-requests";
-import { backup } from "./sync/backup/backup-requests";
+import { backup } from "./sync/backup-requests";
 import { googleAccounts } from "./sync/google/email-requests";
 import { AppModeService, checkWriteAllowed } from "./sync/lock/app-mode";
 import { sync } from "./sync/sync-requests";

@@ -6,7 +6,7 @@ import { logger } from "../../app/log";
 import { nameInLog } from "../../app/name-in-log";
 import { failureOf, Refusal } from "../../app/refusal";
 import { platform } from "../../platform/platform";
-import { storeDocumentFile, withBackupKey } from "../../sync/backup/document-files";
+import { storeDocumentFile, withBackupKey } from "../../sync/backup/documents/document-files";
 import { getDocumentContent } from "./document-store";
 
 export async function saveToFile(documentId: string): Promise<DocumentSaveResult> {

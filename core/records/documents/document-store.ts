@@ -20,9 +20,9 @@ import {
   hasDocumentFile,
   storeDocumentFile,
   withBackupKey,
-} from "../../sync/backup/document-files";
-import { DocumentPrefetchService } from "../../sync/backup/document-prefetch";
-import { DocumentSyncService } from "../../sync/backup/document-sync";
+} from "../../sync/backup/documents/document-files";
+import { DocumentPrefetchService } from "../../sync/backup/documents/document-prefetch";
+import { DocumentSyncService } from "../../sync/backup/documents/document-sync";
 import { DocumentRepository, type DocumentRow } from "./document-repository";
 import { detectMimeType, isDatabase } from "./file-types";
 

@@ -16,7 +16,7 @@ import { answering, failureOf, Refusal } from "../../app/refusal";
 import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
 import { takingIn } from "../../security/keys/stay-signed-in";
 import { DatabaseService } from "../../store/database";
-import { DocumentSyncService } from "../../sync/backup/document-sync";
+import { DocumentSyncService } from "../../sync/backup/documents/document-sync";
 import { checkWriteAllowed } from "../../sync/lock/app-mode";
 import { checkEntityTable, DocumentLinkRepository, deleteBlockedMessage } from "./document-links";
 import { DocumentRepository } from "./document-repository";

@@ -19,7 +19,7 @@ import type { TestPlatform } from "../../platform/test-platform";
 import { SessionManager } from "../../security/keys/session";
 import { SecurityService } from "../../security/security-service";
 import type { Connection } from "../../store/connection";
-import { DocumentSyncService } from "../../sync/backup/document-sync";
+import { DocumentSyncService } from "../../sync/backup/documents/document-sync";
 import { AppModeService } from "../../sync/lock/app-mode";
 import { saveToFile } from "./document-export";
 import { getDocumentContent } from "./document-store";

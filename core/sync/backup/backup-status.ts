@@ -22,7 +22,7 @@ import { type EmailAccountRecord, EmailRepository } from "../../store/email-acco
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { EmailSignInService } from "../google/email-sign-in";
 import { AppModeService, checkWriteAllowed } from "../lock/app-mode";
-import { DocumentSyncRepository } from "./document-sync";
+import { DocumentSyncRepository } from "./documents/document-sync";
 
 type Outcome = "success" | "failure";
 

@@ -7,15 +7,15 @@ import { EventBroadcaster } from "../../notices/event-broadcaster";
 import type { ManualClock } from "../../platform/clock";
 import type { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
-import { BackupRun } from "../backup-run";
 import { bundleChecksum, type CloudMetadataBundle } from "../cloud/metadata-bundle";
 import { AppModeService } from "../lock/app-mode";
 import { SyncLockService } from "../lock/sync-lock";
+import { BackupRun } from "./backup-run";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 import { CloudBackupService, type EmailUploadPlan, type EmailUploadResult } from "./cloud-backup";
 import { DatabaseBackupService } from "./database-backup";
-import { documentFilePath } from "./document-files";
-import { DocumentSyncRepository, DocumentSyncService } from "./document-sync";
+import { documentFilePath } from "./documents/document-files";
+import { DocumentSyncRepository, DocumentSyncService } from "./documents/document-sync";
 import {
   ASHA,
   addDocument,

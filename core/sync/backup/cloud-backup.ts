@@ -9,12 +9,12 @@ import { isoNow } from "../../platform/now";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
 import { sealOfFile } from "../../store/sealed-bytes";
-import { type BackupRun, BackupRunEnded } from "../backup-run";
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { type CloudVault, findCloudVault, replaceFile } from "../cloud/cloud-vault";
 import { announceSyncEnd, announceSyncStart } from "../cloud/drive-events";
 import { type CloudMetadataBundle, withImage } from "../cloud/metadata-bundle";
 import { closeDrive, openDrive } from "../cloud/primary-drive";
+import { type BackupRun, BackupRunEnded } from "./backup-run";
 import {
   type BackupStatusFields,
   BackupStatusRepository,
@@ -23,14 +23,14 @@ import {
 } from "./backup-status";
 import { type DatabaseBackupResult, DatabaseBackupService } from "./database-backup";
 import { type BoardContent, readBoardContent, uploadSyncStateFile } from "./device-board";
-import { type DocumentSyncItem, DocumentSyncService } from "./document-sync";
+import { type DocumentSyncItem, DocumentSyncService } from "./documents/document-sync";
 import {
   type DocumentStep,
   deleteDocumentsFromEmail,
   listDocumentsToSend,
   type RunDrive,
   uploadDocumentsToEmail,
-} from "./document-upload";
+} from "./documents/document-upload";
 import { sentenceOf } from "./failure-sentence";
 import { ImageUpload } from "./image-upload";
 

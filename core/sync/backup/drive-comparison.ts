@@ -4,7 +4,7 @@
  */
 import type { OpenDrive } from "../cloud/cloud-vault";
 import { BackupStatusRepository } from "./backup-status";
-import { DocumentSyncRepository } from "./document-sync";
+import { DocumentSyncRepository } from "./documents/document-sync";
 
 /** Rejects when the drive can't tell; then nothing counts as gone. `isOver` is asked before each record. */
 export async function compareWithDrive(

@@ -8,7 +8,7 @@ import { CLOUD_DATABASE_FILENAME } from "../../../common/cloud-objects";
 import { sealOfFile } from "../../store/sealed-bytes";
 import type { OpenDrive } from "../cloud/cloud-vault";
 import type { UploadResult, WriteOptions } from "../google/drive-store";
-import { addressOfUpload, keepUpload } from "./unfinished-uploads";
+import { addressOfUpload, keepUpload } from "./documents/unfinished-uploads";
 
 export class ImageUpload {
   /** One for each drive: an image that came later makes the one before useless. */

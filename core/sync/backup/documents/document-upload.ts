@@ -1,15 +1,15 @@
 /** Carries the vault's documents to one drive, and takes the removed ones off it. */
 import { readFile } from "node:fs/promises";
+import type { OpenDrive } from "../../cloud/cloud-vault";
+import type { WriteOptions } from "../../google/drive-store";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
-import type { OpenDrive } from "../cloud/cloud-vault";
-import type { WriteOptions } from "../google/drive-store";
+import { sentenceOf } from "../failure-sentence";
 import { documentFilePath, hasDocumentFile, isWholeDocument } from "./document-files";
 import {
   type DocumentSyncItem,
   DocumentSyncRepository,
   DocumentSyncService,
 } from "./document-sync";
-import { sentenceOf } from "./failure-sentence";
 import { addressOfUpload, keepUpload } from "./unfinished-uploads";
 
 /** A drive, open for one run. */

@@ -2,17 +2,17 @@
  * Sees to the documents each time this computer may change the vault: fetches those whose files are
  * elsewhere, and finds out what the drives have lost.
  */
-import { isSignInFailure } from "../../../common/sign-in";
-import { logger } from "../../app/log";
-import { platform } from "../../platform/platform";
-import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
-import { announceSyncEnd } from "../cloud/drive-events";
-import { withDrive } from "../cloud/primary-drive";
-import { AppModeService } from "../lock/app-mode";
-import { BackupStatusRepository } from "./backup-status";
+import { isSignInFailure } from "../../../../common/sign-in";
+import { logger } from "../../../app/log";
+import { platform } from "../../../platform/platform";
+import { type EmailAccountRecord, EmailRepository } from "../../../store/email-accounts";
+import { announceSyncEnd } from "../../cloud/drive-events";
+import { withDrive } from "../../cloud/primary-drive";
+import { AppModeService } from "../../lock/app-mode";
+import { BackupStatusRepository } from "../backup-status";
+import { compareWithDrive } from "../drive-comparison";
+import { sentenceOf } from "../failure-sentence";
 import { DocumentPrefetchService } from "./document-prefetch";
-import { compareWithDrive } from "./drive-comparison";
-import { sentenceOf } from "./failure-sentence";
 
 const TRY_AGAIN_MS = 300_000;
 

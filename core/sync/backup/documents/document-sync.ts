@@ -2,9 +2,9 @@
  * What of the vault's documents is on which drive: one record per document and backup drive, which
  * is the work list of the next upload or deletion.
  */
-import { logger } from "../../app/log";
-import { BaseRepository } from "../../store/base-repository";
-import { EmailRepository } from "../../store/email-accounts";
+import { logger } from "../../../app/log";
+import { BaseRepository } from "../../../store/base-repository";
+import { EmailRepository } from "../../../store/email-accounts";
 import type { DocumentContent } from "./document-files";
 
 export interface DocumentSyncRow {

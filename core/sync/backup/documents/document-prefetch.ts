@@ -3,11 +3,11 @@
  * background once the vault can be changed, and a single one when the user opens it. The primary
  * account's Drive comes first, another one helps out with what it lacks.
  */
-import { logger } from "../../app/log";
-import { DatabaseService } from "../../store/database";
-import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
-import type { OpenDrive } from "../cloud/cloud-vault";
-import { closeDrive, openDrive } from "../cloud/primary-drive";
+import { logger } from "../../../app/log";
+import { DatabaseService } from "../../../store/database";
+import { type EmailAccountRecord, EmailRepository } from "../../../store/email-accounts";
+import type { OpenDrive } from "../../cloud/cloud-vault";
+import { closeDrive, openDrive } from "../../cloud/primary-drive";
 import {
   documentFilePath,
   hasDocumentFile,

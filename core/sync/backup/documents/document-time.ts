@@ -2,8 +2,8 @@
  * How long one backup run may be busy with documents, on all its drives together. A scan can take an
  * hour on a slow line, and what is typed meanwhile goes up only with the next run.
  */
-import { atSessionMoment } from "../../notices/session-moments";
-import { platform } from "../../platform/platform";
+import { atSessionMoment } from "../../../notices/session-moments";
+import { platform } from "../../../platform/platform";
 
 const LONGEST_MS = 300_000;
 

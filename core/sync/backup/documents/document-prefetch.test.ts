@@ -1,14 +1,20 @@
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
-import { PathManager } from "../../app/paths";
-import { SessionManager } from "../../security/keys/session";
-import { EncryptionService } from "../../store/encryption";
+import { type GoogleDouble, startGoogleDouble } from "../../../../standins/google/google-double";
+import { PathManager } from "../../../app/paths";
+import { SessionManager } from "../../../security/keys/session";
+import { EncryptionService } from "../../../store/encryption";
+import {
+  ASHA,
+  addDocument,
+  openVaultWithDrives,
+  ROHAN,
+  type VaultWithDrives,
+} from "../test-drives";
 import { documentFilePath } from "./document-files";
 import { DocumentPrefetchService } from "./document-prefetch";
 import { DocumentSyncRepository } from "./document-sync";
-import { ASHA, addDocument, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./test-drives";
 
 const prefetch = DocumentPrefetchService.getInstance();
 let vault: VaultWithDrives<GoogleDouble>;

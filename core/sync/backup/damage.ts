@@ -2,14 +2,14 @@
  * Tells the user of a damaged database right after the sign-in. Otherwise everything would pass for
  * backed up until the next edit, which no drive gets any more.
  */
-import { NotificationPriority, NotificationType } from "../../common/notifications";
-import { DATABASE_DAMAGED } from "../../common/records/backup";
-import { logger } from "../app/log";
-import { NotificationHelper } from "../notices/notifications";
-import { DatabaseService } from "../store/database";
-import { EmailRepository } from "../store/email-accounts";
-import { BackupStatusService } from "./backup/backup-status";
-import { announceSyncEnd } from "./cloud/drive-events";
+import { NotificationPriority, NotificationType } from "../../../common/notifications";
+import { DATABASE_DAMAGED } from "../../../common/records/backup";
+import { logger } from "../../app/log";
+import { NotificationHelper } from "../../notices/notifications";
+import { DatabaseService } from "../../store/database";
+import { EmailRepository } from "../../store/email-accounts";
+import { announceSyncEnd } from "../cloud/drive-events";
+import { BackupStatusService } from "./backup-status";
 
 /** Never rejects. The check takes its time with a large vault, and nobody waits for it. */
 export async function tellOfDamage(): Promise<void> {

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it } from "vitest";
-import type { DatabaseService } from "../../store/database";
-import { EmailRepository } from "../../store/email-accounts";
-import { openTestVault } from "../../store/test-vault";
+import type { DatabaseService } from "../../../store/database";
+import { EmailRepository } from "../../../store/email-accounts";
+import { openTestVault } from "../../../store/test-vault";
+import { addDocument, setDocumentStatus } from "../test-drives";
 import { DocumentSyncRepository, DocumentSyncService } from "./document-sync";
-import { addDocument, setDocumentStatus } from "./test-drives";
 
 const service = DocumentSyncService.getInstance();
 const records = new DocumentSyncRepository();

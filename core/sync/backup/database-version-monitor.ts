@@ -1,10 +1,10 @@
 /** Notices every change of the vault's data, whoever made it, and announces it. */
-import { BackgroundEvent } from "../../common/events";
-import { logger } from "../app/log";
-import { EventBroadcaster } from "../notices/event-broadcaster";
-import { isoNow } from "../platform/now";
-import { platform } from "../platform/platform";
-import { DatabaseService } from "../store/database";
+import { BackgroundEvent } from "../../../common/events";
+import { logger } from "../../app/log";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { isoNow } from "../../platform/now";
+import { platform } from "../../platform/platform";
+import { DatabaseService } from "../../store/database";
 
 const CHECK_INTERVAL_MS = 1000;
 

@@ -2,15 +2,15 @@
  * Starts backups by itself: soon after the last change of the vault, and again as long as a drive
  * lacks anything.
  */
-import { BackgroundEvent } from "../../common/events";
-import { logger } from "../app/log";
-import { EventBroadcaster } from "../notices/event-broadcaster";
-import { platform } from "../platform/platform";
-import { SessionManager } from "../security/keys/session";
-import { DatabaseService } from "../store/database";
-import { BackgroundTaskManager } from "./background-task-manager";
+import { BackgroundEvent } from "../../../common/events";
+import { logger } from "../../app/log";
+import { EventBroadcaster } from "../../notices/event-broadcaster";
+import { platform } from "../../platform/platform";
+import { SessionManager } from "../../security/keys/session";
+import { DatabaseService } from "../../store/database";
+import { BackgroundTaskManager } from "../background-task-manager";
+import { AppModeService } from "../lock/app-mode";
 import { BackupSyncOrchestrator } from "./backup-runs";
-import { AppModeService } from "./lock/app-mode";
 
 /** Changes count as one burst until they have paused for so long. */
 const DEBOUNCE_MS = 5_000;

@@ -2,12 +2,12 @@
 import { createHash } from "node:crypto";
 import { readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { logger } from "../../app/log";
-import { PathManager } from "../../app/paths";
-import { rename } from "../../platform/rename.mjs";
-import { SecureWipeService } from "../../security/keys/secure-memory";
-import { SessionManager } from "../../security/keys/session";
-import { EncryptionService } from "../../store/encryption";
+import { logger } from "../../../app/log";
+import { PathManager } from "../../../app/paths";
+import { rename } from "../../../platform/rename.mjs";
+import { SecureWipeService } from "../../../security/keys/secure-memory";
+import { SessionManager } from "../../../security/keys/session";
+import { EncryptionService } from "../../../store/encryption";
 
 function isSafeFileName(name: string): boolean {
   return name !== "" && name !== "." && name !== ".." && !/[\\/\0]/.test(name);

@@ -2,30 +2,22 @@
  * Carries out one backup run: makes the vault's image, decides what each drive needs of it, and
  * folds what the upload reports into one result per drive.
  */
-import type { BackupSyncResult, StepStatus } from "../../common/records/backup";
-import { isSignInFailure } from "../../common/sign-in";
-import { ConfigService } from "../app/config";
-import { logger } from "../app/log";
-import { isoNow } from "../platform/now";
-import { DatabaseService } from "../store/database";
-import { type EmailAccountRecord, EmailRepository } from "../store/email-accounts";
-import {
-  BackupStatusRepository,
-  type BackupStatusRow,
-  BackupStatusService,
-} from "./backup/backup-status";
-import {
-  CloudBackupService,
-  type EmailUploadPlan,
-  type EmailUploadResult,
-} from "./backup/cloud-backup";
-import { type DatabaseBackupResult, DatabaseBackupService } from "./backup/database-backup";
-import { DocumentSyncService } from "./backup/document-sync";
-import { listDocumentsToSend } from "./backup/document-upload";
-import { sentenceOf } from "./backup/failure-sentence";
+import type { BackupSyncResult, StepStatus } from "../../../common/records/backup";
+import { isSignInFailure } from "../../../common/sign-in";
+import { ConfigService } from "../../app/config";
+import { logger } from "../../app/log";
+import { isoNow } from "../../platform/now";
+import { DatabaseService } from "../../store/database";
+import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
+import { CloudKnowledge } from "../cloud/cloud-knowledge";
+import { announceSyncEnd, announceSyncStart } from "../cloud/drive-events";
 import { type BackupRun, BackupRunEnded } from "./backup-run";
-import { CloudKnowledge } from "./cloud/cloud-knowledge";
-import { announceSyncEnd, announceSyncStart } from "./cloud/drive-events";
+import { BackupStatusRepository, type BackupStatusRow, BackupStatusService } from "./backup-status";
+import { CloudBackupService, type EmailUploadPlan, type EmailUploadResult } from "./cloud-backup";
+import { type DatabaseBackupResult, DatabaseBackupService } from "./database-backup";
+import { DocumentSyncService } from "./documents/document-sync";
+import { listDocumentsToSend } from "./documents/document-upload";
+import { sentenceOf } from "./failure-sentence";
 
 export type BackupDrive = Pick<
   EmailAccountRecord,

@@ -1,9 +1,9 @@
 /** What the window asks about the backups and their drives. */
 
-import { logger } from "../../app/log";
-import type { Feature } from "../../app/requests";
-import { BackgroundTaskManager } from "../background-task-manager";
-import { BackupStatusService } from "./backup-status";
+import { logger } from "../app/log";
+import type { Feature } from "../app/requests";
+import { BackgroundTaskManager } from "./background-task-manager";
+import { BackupStatusService } from "./backup/backup-status";
 import {
   cleanupOrphanedFiles,
   getCloudMetadata,
