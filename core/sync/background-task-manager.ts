@@ -35,8 +35,8 @@ import { VaultSyncService } from "./freshness/vault-sync";
 import { AppModeService } from "./lock/app-mode";
 import { LockRetry } from "./lock/lock-retry";
 import { SyncLockService } from "./lock/sync-lock";
+import { TakeOverWatch } from "./lock/take-over-watch";
 import { RELEASE_LIMIT_MS, within } from "./lock/waiting";
-import { TakeOverWatch } from "./take-over-watch";
 
 /** "recovery": after a master-password reset, while nobody is signed in. */
 export type BackupSessionType = "authenticated" | "recovery";

@@ -2,10 +2,10 @@
  * Looks every half a minute whether another computer has taken the editing over. Nobody tells this one,
  * and whatever is typed here from then on isn't part of the vault.
  */
-import { logger } from "../app/log";
-import { platform } from "../platform/platform";
-import { AppModeService } from "./lock/app-mode";
-import { LockWatch } from "./lock/lock-watch";
+import { logger } from "../../app/log";
+import { platform } from "../../platform/platform";
+import { AppModeService } from "./app-mode";
+import { LockWatch } from "./lock-watch";
 
 const LOOK_EVERY_MS = 30_000;
 /** Short, so that a laptop that wakes up looks at once. */
