@@ -14,7 +14,7 @@ import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { EmailSignInService } from "../sync/google/email-sign-in";
-import type { OAuthTokenSet } from "../sync/google/google-auth";
+import type { OAuthTokenSet } from "./keys/key-ring-store";
 import { getRecoverySession } from "./keys/recovery-session";
 import { OnboardingService } from "./onboarding-service";
 import { passwordReset } from "./reset/reset-requests";

@@ -108,7 +108,7 @@ async function startFirstBackup(): Promise<void> {
   try {
     // Whoever is quick comes here before the edit lock does, and nothing would be sent.
     await tasks.ensureAppModeReady({ resume: true });
-    await tasks.runBackupSync(undefined, "backup-sync-onboarding", true, "authenticated", false);
+    await tasks.runBackupSync({ taskPrefix: "backup-sync-onboarding", force: true });
   } catch (error) {
     logger.error("Initial cloud backup failed after onboarding (non-blocking):", error);
     auditLog("ONBOARDING", {

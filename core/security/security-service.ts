@@ -2,10 +2,8 @@
  * The one door to the vault: signs the user in with the master password or the device's own unlock,
  * signs out always by the same clean-up, and adopts a password that was changed on another computer.
  */
-import { timingSafeEqual } from "node:crypto";
 import type { BiometricAuthResult, BiometricType } from "../../common/records/security";
 import { ConfigService } from "../app/config";
-import { DISK_FULL, hasNoRoom } from "../app/disk-full";
 import { auditLog, logger } from "../app/log";
 import { isAskingPageGone } from "../app/requests";
 import { DatabaseService } from "../store/database";
@@ -17,20 +15,24 @@ import { VaultSyncService } from "../sync/freshness/vault-sync";
 import { AppModeService } from "../sync/lock/app-mode";
 import { RELEASE_LIMIT_MS, within } from "../sync/lock/waiting";
 import { KeyRingSetupService } from "./key-ring-setup";
+import {
+  type AdoptPasswordResult,
+  type CloudPassword,
+  takeOverChangedPassword,
+} from "./keys/changed-password";
 import { HardwareKeyService } from "./keys/hardware-key";
 import { USER_CANCELLED } from "./keys/hardware-key-client";
 import {
-  KeyRingRewriteError,
   keyRingSettled,
   mendKeyRing,
   returnKeyToDevice,
-  rewriteKeyRing,
   type WrappedKeySet,
 } from "./keys/key-ring-rewrite";
 import { OSKeystoreService } from "./keys/key-ring-store";
 import { clearRecoverySession, getRecoverySession } from "./keys/recovery-session";
 import { SecureWipeService } from "./keys/secure-memory";
 import { type SessionBackupKeys, SessionManager } from "./keys/session";
+import { provideSignOut } from "./keys/sign-out";
 import { PAPER_LIMIT_MS, papersTakenIn } from "./keys/stay-signed-in";
 import { keyOfTypedPassword } from "./keys/typed-password";
 import { isWrongKey, sentenceOf } from "./sign-in-failure";
@@ -42,23 +44,6 @@ export const SIGN_OUT_LIMIT_MS = PAPER_LIMIT_MS + LAST_BACKUP_LIMIT_MS + RELEASE
 const SIGNED_OUT_MEANWHILE = "Signed out meanwhile. Please sign in again.";
 
 type WrappedKeys = Record<"dek" | "oek" | "bek", Buffer>;
-
-export interface CloudPassword {
-  password: string;
-  cloudSalt: string;
-  cloudEbkBase64: string;
-}
-
-export type AdoptPasswordReason = "notLoggedIn" | "wrongPassword" | "corruption" | "failed";
-export type AdoptPasswordResult =
-  { ok: true } | { ok: false; reason: AdoptPasswordReason; message: string };
-
-const ADOPT_MESSAGES: Record<AdoptPasswordReason, string> = {
-  notLoggedIn: "Sign in again, then enter your new password.",
-  wrongPassword: "That password doesn't match. Try again.",
-  corruption: "Something's wrong with the password update on this device. Please contact support.",
-  failed: "Couldn't update the password on this device. Try again.",
-};
 
 export class SecurityService {
   private static instance: SecurityService | null = null;
@@ -414,86 +399,8 @@ export class SecurityService {
   }
 
   /** Takes over a master password that was changed on another computer. */
-  async updatePasswordFromCloud(change: CloudPassword): Promise<AdoptPasswordResult> {
-    const reason = await this.adoptPassword(change);
-    const method = "update_from_cloud";
-    if (reason === null) {
-      auditLog("PASSWORD_RESET", { method, success: true });
-      return { ok: true };
-    }
-    auditLog("PASSWORD_RESET", { method, success: false, reason });
-    const isFull = reason === "failed" && hasNoRoom();
-    return { ok: false, reason, message: isFull ? DISK_FULL : ADOPT_MESSAGES[reason] };
-  }
-
-  /** Answers why it didn't work, or null when it did. */
-  private async adoptPassword(change: CloudPassword): Promise<AdoptPasswordReason | null> {
-    const dek = this.session.getDatabaseKey();
-    const oek = this.session.getOAuthKey();
-    const { bek, ebk: oldEbk } = this.session.getBackupKeys();
-    const owned = [dek, oek, bek, oldEbk];
-    try {
-      if (!dek || !oek || !bek) return "notLoggedIn";
-      const salt = change.cloudSalt.trim();
-      const ebk = decodeBase64(change.cloudEbkBase64.trim());
-      owned.push(ebk);
-      if (!salt || !ebk || !change.password) return "failed";
-
-      const pdk = await keyOfTypedPassword(change.password, salt, ebk);
-      owned.push(pdk);
-      const cloudBek = this.unwrapOrNull(ebk, pdk);
-      if (!cloudBek) {
-        logger.info(
-          "SecurityService: updatePasswordFromCloud cloud EBK unwrap failed — wrongPassword",
-        );
-        return "wrongPassword";
-      }
-      owned.push(cloudBek);
-      if (cloudBek.length !== bek.length || !timingSafeEqual(cloudBek, bek)) {
-        logger.error("SecurityService: updatePasswordFromCloud BEK mismatch after unwrap");
-        return "corruption";
-      }
-      logger.info("SecurityService: updatePasswordFromCloud cloud EBK unwrap + BEK match ok");
-
-      const wrap = (key: Buffer) => this.encryption.createEscrowKey(key, pdk).toString("base64");
-      await rewriteKeyRing(
-        { dek: wrap(dek), oek: wrap(oek), bek: ebk.toString("base64"), salt },
-        pdk,
-      );
-      this.refreshSessionEbk(bek, ebk);
-      logger.info("SecurityService: updatePasswordFromCloud succeeded");
-      return null;
-    } catch (error) {
-      logger.error("SecurityService: updatePasswordFromCloud failed", error);
-      if (error instanceof KeyRingRewriteError && !error.isUndone) {
-        logger.error("SecurityService: updatePasswordFromCloud rollback failed");
-      }
-      return "failed";
-    } finally {
-      this.wiping.wipeMultiple(...owned);
-    }
-  }
-
-  private unwrapOrNull(wrapped: Buffer, key: Buffer): Buffer | null {
-    try {
-      return this.encryption.decryptEscrowKey(wrapped, key);
-    } catch {
-      return null;
-    }
-  }
-
-  /** So that the next metadata bundle carries the key as the new password wraps it. */
-  private refreshSessionEbk(bek: Buffer, ebk: Buffer): void {
-    // Signed out meanwhile: then no key may come back into memory.
-    if (!this.session.getCurrentSessionToken()) return;
-    try {
-      this.session.setBackupKeys(bek, ebk);
-    } catch (error) {
-      logger.error(
-        "SecurityService: updatePasswordFromCloud session EBK refresh failed (durable update ok)",
-        error,
-      );
-    }
+  updatePasswordFromCloud(change: CloudPassword): Promise<AdoptPasswordResult> {
+    return takeOverChangedPassword(change);
   }
 }
 
@@ -518,12 +425,8 @@ function fromTexts({ dek, oek, bek }: WrappedKeySet): WrappedKeys {
   return { dek: bytes(dek), oek: bytes(oek), bek: bytes(bek) };
 }
 
-/** Null for anything but standard base64. */
-function decodeBase64(text: string): Buffer | null {
-  const bytes = Buffer.from(text, "base64");
-  return bytes.length > 0 && bytes.toString("base64") === text ? bytes : null;
-}
-
 function messageOf(error: unknown): string {
   return error instanceof Error ? error.message : String(error ?? "");
 }
+
+provideSignOut(() => SecurityService.getInstance());

@@ -226,7 +226,7 @@ describe("after a master-password reset", () => {
     const hold = vault.google.hold({ operation: "create", name: "zelvanti.enc" }, "before");
     const earlier = tasks.runBackupSync();
     await vault.google.held(hold);
-    const reset = tasks.runBackupSync([], "backup-sync-password-reset", true, "recovery");
+    const reset = tasks.runBackupSync({ sessionType: "recovery" });
     expect(statuses()).toEqual(["syncing", "syncing"]);
     vault.google.letGo(hold);
     await earlier;
@@ -242,11 +242,15 @@ describe("after a master-password reset", () => {
     ["the vault can't be copied", "backups/zelvanti.enc", "recovery"],
     ["the vault can't be copied in a session", "backups/zelvanti.enc", "authenticated"],
     ["what was sent can't be noted", "cloud-knowledge.json", "authenticated"],
-  ] as const)("names no place on the disk when %s", async (_case, file, session) => {
+  ] as const)("names no place on the disk when %s", async (_case, file, sessionType) => {
     await tasks.ensureAppModeReady();
     // Nothing can be written in the file's place.
     mkdirSync(join(PathManager.getInstance().getVaultRoot(), `${file}.tmp`));
-    const results = await tasks.runBackupSync([vault.ashaId], "backup-sync", true, session);
+    const results = await tasks.runBackupSync({
+      emailIds: [vault.ashaId],
+      force: true,
+      sessionType,
+    });
     const sentence = "An unexpected error occurred during backup. Please try again.";
     expect(results[0]).toMatchObject({ status: "error", error: sentence });
     const { emails } = BackupStatusService.getInstance().getOverallSyncStatus();
@@ -257,7 +261,7 @@ describe("after a master-password reset", () => {
     await tasks.ensureAppModeReady();
     const upload = vi.spyOn(BackupStatusService.prototype, "markEmailSyncing");
     upload.mockImplementation(() => void type(`edit ${upload.mock.calls.length}`));
-    const reset = await tasks.runBackupSync([], "backup-sync-password-reset", true, "recovery");
+    const reset = await tasks.runBackupSync({ sessionType: "recovery" });
     upload.mockRestore();
     expect(reset.map(({ status }) => status)).toEqual(["error", "error"]);
     expect(statuses()).toEqual(["error", "error"]);

@@ -17,7 +17,8 @@ import { NotificationService } from "../notices/notifications";
 import { reachSessionMoment } from "../notices/session-moments";
 import { now } from "../platform/now";
 import { type AppWindow, platform } from "../platform/platform";
-import { SecurityService } from "../security/security-service";
+import { SessionManager } from "../security/keys/session";
+import { signOutService } from "../security/keys/sign-out";
 import { DatabaseService } from "../store/database";
 import { EmailRepository } from "../store/email-accounts";
 import { AutoSyncOrchestrator } from "./backup/automatic-backup";
@@ -38,8 +39,12 @@ import { SyncLockService } from "./lock/sync-lock";
 import { TakeOverWatch } from "./lock/take-over-watch";
 import { RELEASE_LIMIT_MS, within } from "./lock/waiting";
 
-/** "recovery": after a master-password reset, while nobody is signed in. */
-export type BackupSessionType = "authenticated" | "recovery";
+export interface BackupSyncRequest extends BackupRequest {
+  /** The task's id begins with it. */
+  taskPrefix?: string;
+  /** "recovery": to all drives after a master-password reset, while nobody is signed in. */
+  sessionType?: "authenticated" | "recovery";
+}
 
 export interface BackgroundTaskRecord {
   id: string;
@@ -251,7 +256,7 @@ export class BackgroundTaskManager {
       this.databaseVersionMonitor.start();
     });
     this.attempt("Automatic backup", () => {
-      this.autoSyncOrchestrator ??= new AutoSyncOrchestrator();
+      this.autoSyncOrchestrator ??= new AutoSyncOrchestrator(this);
       this.autoSyncOrchestrator.start();
     });
     this.lockRetry.start();
@@ -269,12 +274,14 @@ export class BackgroundTaskManager {
     const hasWindow = this.mainWindow !== null && !this.mainWindow.isDestroyed();
     // A window's first run has no time limit.
     if (hasWindow && !ConfigService.getInstance().isOnboardingComplete()) return;
-    const security = SecurityService.getInstance();
-    if (!security.checkSessionTimeout(hasWindow ? WINDOW_GRACE_SECONDS : 0)) return;
+    const graceSeconds = hasWindow ? WINDOW_GRACE_SECONDS : 0;
+    if (!SessionManager.getInstance().checkSessionTimeout(graceSeconds)) return;
     logger.info("BackgroundTaskManager: No activity and no window that signs out, signing out");
-    security.performCleanup({ releaseLock: true }).catch((error) => {
-      logger.error("BackgroundTaskManager: Signing out failed", error);
-    });
+    signOutService()
+      .performCleanup({ releaseLock: true })
+      .catch((error) => {
+        logger.error("BackgroundTaskManager: Signing out failed", error);
+      });
   }
 
   private attempt(name: string, work: () => void): void {
@@ -315,29 +322,25 @@ export class BackgroundTaskManager {
   // --- backups -----------------------------------------------------------------------------------
 
   /** Answers one result per drive; none when the application is read-only. */
-  async runBackupSync(
-    emailIds: number[] = [],
+  async runBackupSync({
     taskPrefix = "backup-sync",
-    force = false,
-    sessionType: BackupSessionType = "authenticated",
-    forceDocumentReupload = false,
-  ): Promise<BackupSyncResult[]> {
+    sessionType,
+    ...request
+  }: BackupSyncRequest = {}): Promise<BackupSyncResult[]> {
     if (sessionType === "recovery") return this.backUpAfterPasswordReset(taskPrefix);
     if (!AppModeService.getInstance().canWrite() || this.isSigningOut) {
       logger.info("BackgroundTaskManager: Backup skipped, AppMode is read_only");
       return [];
     }
-    return this.backUp(taskPrefix, { emailIds, force, forceDocumentReupload });
+    return this.backUp(taskPrefix, request);
   }
 
   /** The same, but after whatever is going on now. */
-  async runBackupSyncInTurn(
-    ...request: Parameters<BackgroundTaskManager["runBackupSync"]>
-  ): Promise<BackupSyncResult[]> {
+  async runBackupSyncInTurn(request?: BackupSyncRequest): Promise<BackupSyncResult[]> {
     // Of several that have waited, one comes first.
     do await this.idle();
     while (this.isSyncInProgress());
-    return this.runBackupSync(...request);
+    return this.runBackupSync(request);
   }
 
   private backUp(

@@ -18,13 +18,12 @@ export const backupRequests = {
     ),
   triggerSync: (emailIds, force = false) =>
     loggingFailure("Error triggering backup sync:", () =>
-      BackgroundTaskManager.getInstance().runBackupSync(
+      BackgroundTaskManager.getInstance().runBackupSync({
         emailIds,
-        force ? "backup-sync-manual-force" : "backup-sync-manual",
+        taskPrefix: force ? "backup-sync-manual-force" : "backup-sync-manual",
         force,
-        "authenticated",
-        force,
-      ),
+        forceDocumentReupload: force,
+      }),
     ),
   reconnectEmail: (emailId) =>
     answeringFailure(

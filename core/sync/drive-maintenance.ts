@@ -174,8 +174,12 @@ async function signInAndBackUp(account: EmailAccountRecord): Promise<ReconnectRe
   forgetSignInFailure(account.id);
   // The lapsed sign-in may be what made the vault read-only.
   if (await tasks.ensureAppModeReady({ resume: true })) await findWhatIsLost(account);
-  const drive = [account.id];
-  await tasks.runBackupSyncInTurn(drive, "backup-sync-reconnect", true, "authenticated", true);
+  await tasks.runBackupSyncInTurn({
+    emailIds: [account.id],
+    taskPrefix: "backup-sync-reconnect",
+    force: true,
+    forceDocumentReupload: true,
+  });
   return done;
 }
 

@@ -52,12 +52,12 @@ it("backs nothing up under half of the new password while the device still takes
   await device.asked;
   const retry = tasks.ensureAppModeReady({ resume: true });
   await Promise.race([retry, platform().clock.sleep(1000)]);
-  await tasks.runBackupSync([], "backup-sync-manual", true);
+  await tasks.runBackupSync({ force: true });
   expect(await opensBundle(NEW)).toBe(true);
 
   device.answer();
   expect([await takeover, await retry]).toEqual([{ ok: true, canWrite: true }, true]);
-  await tasks.runBackupSync([], "backup-sync-manual", true);
+  await tasks.runBackupSync({ force: true });
   expect(await opensBundle(NEW)).toBe(true);
 });
 

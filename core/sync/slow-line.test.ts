@@ -137,7 +137,7 @@ it("is complete also when the session ends between new files, as after a take-ov
 
 it("lets no earlier failure pass for what came of it", async () => {
   type("not sent at once");
-  const drive = [vault.ashaId];
+  const drive = { emailIds: [vault.ashaId] };
   vault.google.trouble({ ...IMAGE, status: 403 });
   expect(await tasks.runBackupSync(drive)).toMatchObject([{ status: "error" }]);
   const hold = await signOutOnASlowLine();
@@ -194,7 +194,7 @@ it("goes on in the next run where the line broke", async () => {
   // The tries of one run don't bring all of it.
   const cutAfterBytes = Math.ceil(image.length / 8);
   vault.google.trouble({ ...IMAGE, cutAfterBytes, times: "always" });
-  const drive = [vault.ashaId];
+  const drive = { emailIds: [vault.ashaId] };
   expect(await tasks.runBackupSync(drive)).toMatchObject([{ status: "error" }]);
   expect(await tasks.runBackupSync(drive)).toMatchObject([{ status: "success" }]);
   expect(board()).toMatchObject({ dbVersion: version });
@@ -206,6 +206,6 @@ it("doesn't take an image for sent that arrived after the sign-out and is gone s
   await tasks.idle();
   vault.google.remove(ASHA, "zelvanti.enc");
   await signInAgain();
-  await tasks.runBackupSync([vault.ashaId], "backup-sync-manual-force", true);
+  await tasks.runBackupSync({ emailIds: [vault.ashaId], force: true });
   expect(vault.google.files(ASHA).map(({ name }) => name)).toContain("zelvanti.enc");
 });

@@ -5,9 +5,9 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll } from "vitest";
 import type { DyingCoreAnswer, DyingCoreTask } from "../../core/security/dying-core";
+import type { OAuthTokenSet } from "../../core/security/keys/key-ring-store";
 import { useQuickPasswordKeys } from "../../core/security/test-computer";
 import { buildTestProgram } from "../../core/store/test-program";
-import type { OAuthTokenSet } from "../../core/sync/google/google-auth";
 
 interface Google {
   settings(): Record<string, string>;

@@ -19,7 +19,7 @@ import { openDeviceUnlock } from "../../core/platform/device-unlock";
 import { type Clock, type OsName, type Platform, usePlatform } from "../../core/platform/platform";
 import { useTestPlatform } from "../../core/platform/test-platform";
 import { startFeatures } from "../../core/requests";
-import { OSKeystoreService } from "../../core/security/keys/key-ring-store";
+import { type OAuthTokenSet, OSKeystoreService } from "../../core/security/keys/key-ring-store";
 import { SessionManager } from "../../core/security/keys/session";
 import { OnboardingService } from "../../core/security/onboarding-service";
 import { securityRequests } from "../../core/security/security-requests";
@@ -35,7 +35,6 @@ import { reconnectDrive } from "../../core/sync/drive-maintenance";
 import { VaultSyncService } from "../../core/sync/freshness/vault-sync";
 import { getSyncDeviceIdentity } from "../../core/sync/google/device-identity";
 import { EmailSignInService } from "../../core/sync/google/email-sign-in";
-import type { OAuthTokenSet } from "../../core/sync/google/google-auth";
 import { AppModeService } from "../../core/sync/lock/app-mode";
 import { documentCommands } from "./documents";
 import { ORDER_HEADER } from "./line";
@@ -255,7 +254,10 @@ const commands = {
 
   backUp(force: boolean): void {
     tasks()
-      .runBackupSync([], force ? "backup-sync-manual-force" : "backup-sync-manual", force)
+      .runBackupSync({
+        taskPrefix: force ? "backup-sync-manual-force" : "backup-sync-manual",
+        force,
+      })
       .catch(() => {});
   },
 

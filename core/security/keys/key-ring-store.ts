@@ -12,7 +12,6 @@ import { TokenStorage } from "../../data-service/token-storage";
 import { CREDENTIAL_SERVICE } from "../../platform/credential-store";
 import { platform } from "../../platform/platform";
 import { EncryptionService } from "../../store/encryption";
-import type { OAuthTokenSet } from "../../sync/google/google-auth";
 import { HardwareKeyService } from "./hardware-key";
 import { type HardwareKeyResult, USER_CANCELLED } from "./hardware-key-client";
 import { nameRing, ringName, settledRingName } from "./key-ring-name";
@@ -56,6 +55,16 @@ const HELLO_NOT_SET_UP =
   "Windows Hello is not set up. Please set up Windows Hello first or use your master password.";
 const HELLO_REQUIRED =
   "Windows Hello is required to reset your password. Please set up Windows Hello (PIN or biometric) in Windows Settings > Accounts > Sign-in options. Contact support if you need assistance.";
+
+/** What Google answers at a sign-in, with the access token's expiry as a time (milliseconds). */
+export interface OAuthTokenSet {
+  access_token: string;
+  refresh_token?: string;
+  scope?: string;
+  token_type?: string;
+  id_token?: string;
+  expiry_date?: number;
+}
 
 export class OSKeystoreService {
   private static instance: OSKeystoreService | null = null;

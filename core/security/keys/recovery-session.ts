@@ -5,9 +5,7 @@
  */
 import type { BackupSyncResult } from "../../../common/records/backup";
 import type { ResetStepResult, SyncLockAttempt } from "../../../common/records/security";
-import type { RecoveryKeys } from "../../sync/backup/database-backup";
-import type { DriveAccount } from "../../sync/cloud/primary-drive";
-import type { WrappedKeySet } from "./key-ring-rewrite";
+import type { EmailAccountRecord } from "../../store/email-accounts";
 import { holderOf, type SafeMemory, SecureWipeService } from "./secure-memory";
 
 export interface VaultKeys {
@@ -16,9 +14,18 @@ export interface VaultKeys {
   bek: Buffer;
 }
 
+/** Fresh copies of the keys of a master-password reset; whoever gets them wipes them. */
+export interface RecoveryKeys {
+  dek: Buffer | null;
+  bek: Buffer | null;
+  ebk: Buffer | null;
+  /** The salt of the new master password. */
+  newSalt: string | null;
+}
+
 export class RecoverySession {
   /** The vault's primary account, once the device check has read it. */
-  homeAccount: DriveAccount | null = null;
+  homeAccount: Pick<EmailAccountRecord, "email" | "provider"> | null = null;
   /** Whether Google still takes the tokens that are stored for it. */
   hasDriveAccess: Promise<boolean> | null = null;
   /** Google has vouched for the person as its owner. */
@@ -105,7 +112,7 @@ export class NewPassword {
     };
   }
 
-  getKeyRing(): WrappedKeySet {
+  getKeyRing(): Record<keyof VaultKeys | "salt", string> {
     const text = (name: keyof VaultKeys) => this.holders[name].getBuffer().toString("base64");
     return { dek: text("dek"), oek: text("oek"), bek: text("bek"), salt: this.salt };
   }

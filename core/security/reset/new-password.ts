@@ -124,7 +124,7 @@ function startUpload(newPassword: NewPassword): void {
   ConfigService.getInstance().setMetadataSyncCompleted(false);
   newPassword.uploadCount += 1;
   newPassword.upload = BackgroundTaskManager.getInstance()
-    .runBackupSync([], "backup-sync-password-reset", true, "recovery")
+    .runBackupSync({ taskPrefix: "backup-sync-password-reset", sessionType: "recovery" })
     .catch((error) => {
       logger.error("Password reset: the upload failed", error);
       return [];

@@ -7,9 +7,9 @@ import { auditLog, logger } from "../../app/log";
 import { isAskingPageGone } from "../../app/requests";
 import type { OpenDrive } from "../../sync/cloud/cloud-vault";
 import { EmailSignInService } from "../../sync/google/email-sign-in";
-import type { OAuthTokenSet } from "../../sync/google/google-auth";
 import { StorageProviderFactory } from "../../sync/google/storage-providers";
 import { sentenceOf } from "../answering";
+import type { OAuthTokenSet } from "../keys/key-ring-store";
 import { SecureWipeService } from "../keys/secure-memory";
 import type { FoundVault } from "./vault-search";
 

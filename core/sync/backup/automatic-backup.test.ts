@@ -103,7 +103,7 @@ it("tries a second drive again by itself too, and sends the others nothing", asy
 
 it("lets only a backup that works clear a failure, also when there is nothing new to send", async () => {
   vault.google.revokeAccess(ASHA);
-  await tasks.runBackupSync([vault.ashaId], "backup-sync-manual-force", true);
+  await tasks.runBackupSync({ emailIds: [vault.ashaId], force: true });
   await tasks.runBackupSync();
   expect(asha()).toMatchObject({ status: "error" });
   expect(isSignInFailure(asha().syncError)).toBe(true);
@@ -130,7 +130,7 @@ it("forgets a failure that came along with data of another computer", async () =
 it("tells when a drive was backed up last, not when that was tried", async () => {
   const { lastBackupAt } = asha();
   await vault.clock.advance(60_000);
-  const force = () => tasks.runBackupSync([vault.ashaId], "backup-sync-manual-force", true);
+  const force = () => tasks.runBackupSync({ emailIds: [vault.ashaId], force: true });
   vault.google.trouble({ operation: "write", email: ASHA, status: 400 });
   await force();
   expect(asha()).toMatchObject({ status: "error", lastBackupAt });

@@ -8,7 +8,6 @@ import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { SessionManager } from "../../security/keys/session";
 import { DatabaseService } from "../../store/database";
-import { BackgroundTaskManager } from "../background-task-manager";
 import { AppModeService } from "../lock/app-mode";
 import { BackupSyncOrchestrator } from "./backup-runs";
 
@@ -19,7 +18,14 @@ const MAX_WAIT_MS = 300_000;
 
 type TimerName = "quietPeriod" | "longestWait" | "overdue";
 
+interface BackupTasks {
+  isSyncInProgress(): boolean;
+  runBackupSync(request: { emailIds: number[]; taskPrefix: string }): Promise<unknown>;
+}
+
 export class AutoSyncOrchestrator {
+  constructor(private readonly tasks: BackupTasks) {}
+
   private isActive = false;
   private wasWritable = false;
   private readonly timers = new Map<TimerName, () => void>();
@@ -77,8 +83,7 @@ export class AutoSyncOrchestrator {
   private expectOverdue(afterMs: number): void {
     this.arm("overdue", afterMs, () => {
       // A clean-up of the drives doesn't say when it ends.
-      const isBusy = BackgroundTaskManager.getInstance().isSyncInProgress();
-      if (isBusy) return this.expectOverdue(DEBOUNCE_MS);
+      if (this.tasks.isSyncInProgress()) return this.expectOverdue(DEBOUNCE_MS);
       // While changes go on, their own timers decide.
       if (this.timers.has("longestWait")) return;
       if (!AppModeService.getInstance().canWrite()) return;
@@ -94,14 +99,13 @@ export class AutoSyncOrchestrator {
     if (!SessionManager.getInstance().isSessionActive()) {
       return void logger.debug("AutoSyncOrchestrator: No session, no backup");
     }
-    const tasks = BackgroundTaskManager.getInstance();
-    if (tasks.isSyncInProgress()) return this.expectQuiet();
+    if (this.tasks.isSyncInProgress()) return this.expectQuiet();
     if (!DatabaseService.getInstance().isOpen()) return;
 
     // Whoever still types has the end of it backed up by the quiet period's own run.
     this.cancel("longestWait", "overdue");
     try {
-      await tasks.runBackupSync(emailIds, "backup-sync-auto");
+      await this.tasks.runBackupSync({ emailIds, taskPrefix: "backup-sync-auto" });
     } catch (error) {
       logger.error("AutoSyncOrchestrator: Automatic backup failed", error);
     }

@@ -13,6 +13,7 @@ import { logger } from "../../app/log";
 import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { rename } from "../../platform/rename.mjs";
+import type { RecoveryKeys } from "../../security/keys/recovery-session";
 import { SecureWipeService } from "../../security/keys/secure-memory";
 import { SessionManager } from "../../security/keys/session";
 import { DatabaseService } from "../../store/database";
@@ -43,15 +44,6 @@ export interface DatabaseBackupResult {
 export type MetadataBundleResult =
   | { success: true; bundle: CloudMetadataBundle; checksum: string; error: null }
   | { success: false; bundle: null; checksum: null; error: string };
-
-/** Fresh copies of the keys of a master-password reset; whoever gets them wipes them. */
-export interface RecoveryKeys {
-  dek: Buffer | null;
-  bek: Buffer | null;
-  ebk: Buffer | null;
-  /** The salt of the new master password. */
-  newSalt: string | null;
-}
 
 /** How the data stands to the last image. */
 interface Versions {

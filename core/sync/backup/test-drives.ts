@@ -7,13 +7,12 @@ import { ConfigService } from "../../app/config";
 import { PathManager } from "../../app/paths";
 import { ManualClock } from "../../platform/clock";
 import type { TestPlatform } from "../../platform/test-platform";
-import { OSKeystoreService } from "../../security/keys/key-ring-store";
+import { type OAuthTokenSet, OSKeystoreService } from "../../security/keys/key-ring-store";
 import { SessionManager } from "../../security/keys/session";
 import type { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
 import { EncryptionService } from "../../store/encryption";
 import { openTestVault } from "../../store/test-vault";
-import type { OAuthTokenSet } from "../google/google-auth";
 
 /** The vault's primary account. */
 export const ASHA = "asha@example.com";

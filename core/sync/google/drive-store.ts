@@ -10,7 +10,7 @@ import { logger } from "../../app/log";
 import { messageOrUnknown } from "../../app/message-of";
 import { nameInLog } from "../../app/name-in-log";
 import { platform } from "../../platform/platform";
-import { OSKeystoreService } from "../../security/keys/key-ring-store";
+import { type OAuthTokenSet, OSKeystoreService } from "../../security/keys/key-ring-store";
 import { SecureWipeService } from "../../security/keys/secure-memory";
 import {
   APP_DATA_FOLDER,
@@ -19,7 +19,7 @@ import {
   type UploadProgress,
 } from "./drive-client";
 import { asDriveError, getErrorReason, isRetryableError } from "./drive-errors";
-import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
+import { type DriveClientBundle, GmailAuthService } from "./google-auth";
 import { type FilePart, GoogleError } from "./google-request";
 
 /** `modifiedTime` is empty when Drive gives none. */

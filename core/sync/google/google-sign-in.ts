@@ -12,11 +12,11 @@ import {
 import { logger } from "../../app/log";
 import { signInToService } from "../../data-service/service-access";
 import { platform } from "../../platform/platform";
-import { OSKeystoreService } from "../../security/keys/key-ring-store";
+import { type OAuthTokenSet, OSKeystoreService } from "../../security/keys/key-ring-store";
 import { SecureWipeService } from "../../security/keys/secure-memory";
 import { type CallbackListener, listenForCallback, SignInFailure } from "./callback-listener";
 import { GmailDriveService } from "./drive-store";
-import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
+import { type DriveClientBundle, GmailAuthService } from "./google-auth";
 import { GoogleError, googleAddress, readJson } from "./google-request";
 import { isOwnersAccount } from "./owner-identity";
 import { takeOwnersName } from "./owner-name";

@@ -1,13 +1,13 @@
 /** Lets Google vouch for the vault's owner towards a service that knows people by their Google account. */
 import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
-import { OSKeystoreService } from "../../security/keys/key-ring-store";
+import { type OAuthTokenSet, OSKeystoreService } from "../../security/keys/key-ring-store";
 import { getRecoverySession } from "../../security/keys/recovery-session";
 import { SecureWipeService } from "../../security/keys/secure-memory";
 import { SessionManager } from "../../security/keys/session";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
-import { type DriveClientBundle, GmailAuthService, type OAuthTokenSet } from "./google-auth";
+import { type DriveClientBundle, GmailAuthService } from "./google-auth";
 
 /** Relatives lend their drives; to the service the household is its owner. A new vault has none yet. */
 export function isOwnersAccount(email: string): boolean {
