@@ -14,15 +14,23 @@ const BELOW_DOMAINS = [
   "core/store",
   "core/notices",
   "core/data-service",
+  "core/security/keys",
+  "core/sync/google",
+  "core/sync/cloud",
+  "core/sync/lock",
+  "core/sync/freshness",
+  "core/sync/backup",
 ];
+
+/** These stand on the layers too, in the same order, but begin and end a session: no domain knows them. */
+const ABOVE_SESSIONS = ["core/sync", "core/security"];
+const LAYERS = [...BELOW_DOMAINS, ...ABOVE_SESSIONS];
 
 /** What each folder may import from, besides itself and packages. The longest matching name counts. */
 const MAY_USE = {
   ui: ["common", "ui"],
   "ui/shell": ["common"],
-  ...Object.fromEntries(BELOW_DOMAINS.map((name, at) => [name, BELOW_DOMAINS.slice(0, at)])),
-  "core/security": "domain",
-  "core/sync": "domain",
+  ...Object.fromEntries(LAYERS.map((name, at) => [name, LAYERS.slice(0, at)])),
   "core/funds": "domain",
   "core/portals": "domain",
   "core/records": "domain",
@@ -35,9 +43,6 @@ const MAY_USE = {
 // Every other folder of the window is a section: it stands on the shell and knows no other section.
 for (const folder of readdirSync(join(root, "ui"), { withFileTypes: true }))
   if (folder.isDirectory()) MAY_USE[`ui/${folder.name}`] ??= ["common", "ui/shell"];
-
-/** These two have always used each other, so towards the others they count as one domain. */
-const GROWN_TOGETHER = ["core/security", "core/sync"];
 
 /** What only some files may use: packages by their names, and words. */
 const ONE_PLACE = [
@@ -54,9 +59,6 @@ const ONE_PLACE = [
     why: "only core/platform asks the machine for anything",
   },
 ];
-
-/** Which accounts are connected concerns every domain. */
-const EVERYBODYS = ["EmailRepository"];
 
 /** Every way to name another file or package, with what is taken from it where that is said. */
 const IMPORTS =
@@ -105,30 +107,20 @@ function checkImport(file, target, names, isTest) {
   if (from === to || allowed === "everything") return null;
   // A test may bring in the outside world and whatever its subject runs with.
   if (isTest && file.startsWith("core/") && !to.startsWith("ui")) return null;
+  const isForeign = to !== "core/store" && subjectOf(from) !== subjectOf(to);
+  if (from !== "core" && isForeign && /Repository\b/.test(names))
+    return "a domain uses another's services, never its repositories";
   if (allowed === "domain") {
     if (BELOW_DOMAINS.includes(to)) return null;
+    if (ABOVE_SESSIONS.includes(to))
+      return "a domain registers what it does at a session's moments (core/notices)";
     if (MAY_USE[to] !== "domain") return "a domain uses only what lies below it and other domains";
     if (to === "core/net-worth") return "net worth asks every other domain, and none asks it";
-    if (!GROWN_TOGETHER.includes(from) && names.includes("BackgroundTaskManager"))
-      return "a domain registers what it does at a session's moments (core/notices)";
-    noteUse(from, to, file);
-    const repositories = names.match(/\w*Repository\b/g) ?? [];
-    return repositories.some((name) => !EVERYBODYS.includes(name))
-      ? "a domain uses another's services, never its repositories"
-      : null;
+    uses.set(from, (uses.get(from) ?? new Map()).set(to, file));
+    return null;
   }
   if (allowed.includes(to) || allowed.includes(to.split("/")[0])) return null;
   return `${from} may use only ${allowed.join(", ") || "packages"}`;
-}
-
-/** @param {string} from @param {string} to @param {string} file */
-function noteUse(from, to, file) {
-  const [domain, other] = [from, to].map((name) =>
-    GROWN_TOGETHER.includes(name) ? GROWN_TOGETHER.join(" and ") : name,
-  );
-  if (domain === other) return;
-  const others = uses.get(domain) ?? new Map();
-  uses.set(domain, others.set(other, file));
 }
 
 /** @param {string} from @param {string} to @returns {boolean} */
@@ -137,6 +129,11 @@ function leadsTo(from, to, seen = new Set()) {
   if (seen.has(from)) return false;
   seen.add(from);
   return [...(uses.get(from)?.keys() ?? [])].some((next) => leadsTo(next, to, seen));
+}
+
+/** Folders of one subject lie side by side: `core/sync/google` and `core/sync/backup`. @param {string} path */
+function subjectOf(path) {
+  return path.split("/").slice(0, 2).join("/");
 }
 
 /** @param {string} path */

@@ -12,10 +12,10 @@ import type { PageTransport } from "../common/bridge/transport";
 import { decode, encode } from "../common/bridge/wire";
 import type { GateStatus } from "../common/records/app-mode";
 import { type RequestHandlers, RequestRegistry } from "./app/requests";
+import { AppModeService, checkWriteAllowed } from "./notices/app-mode";
 import { EventBroadcaster } from "./notices/event-broadcaster";
 import { type TestPlatform, useTestPlatform } from "./platform/test-platform";
 import { startFeatures } from "./requests";
-import { AppModeService, checkWriteAllowed } from "./sync/lock/app-mode";
 
 let machine: TestPlatform;
 const openWrites = { checkWriteAllowed: () => true, blockingGate: () => undefined };

@@ -5,6 +5,7 @@ import { support } from "./data-service/support-requests";
 import { statementImport } from "./funds/import/import-requests";
 import { fundPortfolio } from "./funds/portfolio/portfolio-requests";
 import { netWorth } from "./net-worth/net-worth-requests";
+import { AppModeService, checkWriteAllowed } from "./notices/app-mode";
 import { notices } from "./notices/notice-requests";
 import { demat } from "./portals/demat/demat-requests";
 import { portals } from "./portals/portal-requests";
@@ -23,7 +24,6 @@ import { restore } from "./security/restore/restore-requests";
 import { security } from "./security/security-requests";
 import { backup } from "./sync/backup-requests";
 import { googleAccounts } from "./sync/google/email-requests";
-import { AppModeService, checkWriteAllowed } from "./sync/lock/app-mode";
 import { sync } from "./sync/sync-requests";
 import { updates } from "./updates/update-requests";
 

@@ -1,10 +1,11 @@
 /** The one clean-up at the end of the process: nothing ends it with the vault open. */
+
 import { logger } from "./app/log";
 import { requestsEnded, untilAnswered } from "./app/unanswered";
 import { platform } from "./platform/platform";
 import { SecurityService, SIGN_OUT_LIMIT_MS } from "./security/security-service";
 import { BackgroundTaskManager } from "./sync/background-task-manager";
-import { RELEASE_LIMIT_MS } from "./sync/lock/waiting";
+import { RELEASE_LIMIT_MS } from "./sync/lock/sync-lock";
 
 /** Within this time an application that was asked to end has ended, its window included. */
 export const LONGEST_END_MS = SIGN_OUT_LIMIT_MS + RELEASE_LIMIT_MS + 10_000;

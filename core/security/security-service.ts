@@ -2,18 +2,20 @@
  * The one door to the vault: signs the user in with the master password or the device's own unlock,
  * signs out always by the same clean-up, and adopts a password that was changed on another computer.
  */
+
 import type { BiometricAuthResult, BiometricType } from "../../common/records/security";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
 import { isAskingPageGone } from "../app/requests";
+import { within } from "../app/waiting";
+import { AppModeService } from "../notices/app-mode";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
 import { isSchemaMigrationError } from "../store/schema/migrations";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import type { DriveAccount } from "../sync/cloud/primary-drive";
 import { VaultSyncService } from "../sync/freshness/vault-sync";
-import { AppModeService } from "../sync/lock/app-mode";
-import { RELEASE_LIMIT_MS, within } from "../sync/lock/waiting";
+import { RELEASE_LIMIT_MS } from "../sync/lock/sync-lock";
 import { KeyRingSetupService } from "./key-ring-setup";
 import {
   type AdoptPasswordResult,

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { AppModeService } from "../notices/app-mode";
 import { ManualClock } from "../platform/clock";
 import { DatabaseService } from "../store/database";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { AppModeService } from "../sync/lock/app-mode";
 import { SessionManager } from "./keys/session";
 import { takingIn } from "./keys/stay-signed-in";
 import { SecurityService } from "./security-service";

@@ -6,6 +6,8 @@ import type { BackupSyncResult } from "../../common/records/backup";
 import type { DevicesStatus } from "../../common/records/devices";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
+import { within } from "../app/waiting";
+import { AppModeService } from "../notices/app-mode";
 import {
   postAttentionNotices,
   type UpdateOutcome,
@@ -33,11 +35,9 @@ import { readDevicesStatus } from "./freshness/devices-status";
 import { tellOfKeptCopies } from "./freshness/kept-copies";
 import { type EnsureReadyOptions, ReadinessChain } from "./freshness/readiness";
 import { VaultSyncService } from "./freshness/vault-sync";
-import { AppModeService } from "./lock/app-mode";
 import { LockRetry } from "./lock/lock-retry";
-import { SyncLockService } from "./lock/sync-lock";
+import { RELEASE_LIMIT_MS, SyncLockService } from "./lock/sync-lock";
 import { TakeOverWatch } from "./lock/take-over-watch";
-import { RELEASE_LIMIT_MS, within } from "./lock/waiting";
 
 export interface BackupSyncRequest extends BackupRequest {
   /** The task's id begins with it. */

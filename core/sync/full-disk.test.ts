@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { AppModeService } from "../notices/app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "./backup/test-drives";
 import { CloudKnowledge } from "./cloud/cloud-knowledge";
-import { AppModeService } from "./lock/app-mode";
 
 const tasks = BackgroundTaskManager.getInstance();
 let vault: VaultWithDrives<GoogleDouble>;

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { CLOUD_METADATA_FILENAME } from "../../common/cloud-objects";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { AppModeService } from "../notices/app-mode";
 import { platform, usePlatform } from "../platform/platform";
 import { OSKeystoreService } from "../security/keys/key-ring-store";
 import { OnboardingService } from "../security/onboarding-service";
@@ -12,7 +13,6 @@ import { EncryptionService } from "../store/encryption";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { ASHA } from "./backup/test-drives";
 import { bundleChecksum, type CloudMetadataBundle } from "./cloud/metadata-bundle";
-import { AppModeService } from "./lock/app-mode";
 
 const NEW = "Battery-Staple-7";
 const encryption = EncryptionService.getInstance();

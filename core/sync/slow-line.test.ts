@@ -1,13 +1,13 @@
 /** On a slow line the vault is still on its way to Google Drive when its user has signed out. */
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { AppModeService } from "../notices/app-mode";
 import { SessionManager } from "../security/keys/session";
 import { SecurityService } from "../security/security-service";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusService } from "./backup/backup-status";
 import { ASHA, openVaultWithDrives, ROHAN, type VaultWithDrives } from "./backup/test-drives";
 import { CloudKnowledge } from "./cloud/cloud-knowledge";
-import { AppModeService } from "./lock/app-mode";
 import { SyncLockService } from "./lock/sync-lock";
 
 const IMAGE = { email: ASHA, name: "zelvanti.enc" };

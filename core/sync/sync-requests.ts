@@ -1,11 +1,11 @@
 /** What the window asks about app mode and the vault's owner. */
 import { logger } from "../app/log";
 import type { Feature, RequestHandlers } from "../app/requests";
+import { AppModeService, pushModeChanges } from "../notices/app-mode";
 import { DatabaseService } from "../store/database";
 import { EmailRepository } from "../store/email-accounts";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { VaultSyncService } from "./freshness/vault-sync";
-import { AppModeService, pushModeChanges } from "./lock/app-mode";
 
 const appModeRequests: RequestHandlers<"appMode"> = {
   getSnapshot: () => AppModeService.getInstance().getSnapshot(),

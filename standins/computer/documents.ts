@@ -1,12 +1,12 @@
 /** The documents of a computer in a story: filed, thrown away and opened by the vault's own services. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { AppModeService } from "../../core/notices/app-mode";
 import { platform } from "../../core/platform/platform";
 import { getDocumentContent } from "../../core/records/documents/document-store";
 import { addToVault, removeFromVault } from "../../core/records/documents/document-vault";
 import { DatabaseService } from "../../core/store/database";
 import { BackupStatusService } from "../../core/sync/backup/backup-status";
-import { AppModeService } from "../../core/sync/lock/app-mode";
 
 interface Listed {
   id: string;

@@ -3,6 +3,7 @@ import { AsyncLocalStorage } from "node:async_hooks";
 import type { RequestRegistry } from "../../core/app/requests";
 import { VantrelApiClient } from "../../core/data-service/api-client";
 import { saveStatement } from "../../core/funds/import/statement-save";
+import { AppModeService } from "../../core/notices/app-mode";
 import { EventBroadcaster } from "../../core/notices/event-broadcaster";
 import { platform } from "../../core/platform/platform";
 import {
@@ -15,7 +16,6 @@ import { savingsAccounts } from "../../core/records/deposits/deposit-kinds";
 import { healthPolicies, lifePolicies } from "../../core/records/insurance/policy-kinds";
 import { loanKind } from "../../core/records/loans/loan-kind";
 import type { LinkTable } from "../../core/records/record-kind";
-import { AppModeService } from "../../core/sync/lock/app-mode";
 import { readingOf } from "../statements/reading-of";
 import { smallStatement } from "../statements/small-statement";
 

@@ -12,9 +12,9 @@ import { drawStatement } from "../../../standins/statements/statement-pdf";
 import { configureLogging } from "../../app/log";
 import { loggedText } from "../../app/test-logs";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
+import { AppModeService } from "../../notices/app-mode";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { openTestVault, type TestVault } from "../../store/test-vault";
-import { AppModeService } from "../../sync/lock/app-mode";
 import { SchemeRepository } from "../store/schemes";
 import { processStatement } from "./statement-import";
 

@@ -6,10 +6,10 @@ import {
   startDataServiceDouble,
 } from "../../../standins/data-service/data-service-double";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
+import { AppModeService } from "../../notices/app-mode";
 import { ManualClock } from "../../platform/clock";
 import type { Connection } from "../../store/connection";
 import { openTestVault } from "../../store/test-vault";
-import { AppModeService } from "../../sync/lock/app-mode";
 import { AmcRepository } from "../store/fund-houses";
 import { SchemeRepository } from "../store/schemes";
 import { updateAllNavs } from "./nav-update";

@@ -1,7 +1,7 @@
 /** Brings the NAVs of all stored schemes up to date. */
 import { logger } from "../../app/log";
 import { sentenceOf } from "../../app/refusal";
-import { AppModeService } from "../../sync/lock/app-mode";
+import { AppModeService } from "../../notices/app-mode";
 import { SchemeRepository } from "../store/schemes";
 import { getSchemeDetailsBatch } from "./scheme-details";
 

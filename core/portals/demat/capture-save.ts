@@ -6,6 +6,7 @@
 import type { Credential } from "../../../common/records/credentials";
 import { logger } from "../../app/log";
 import { Refusal } from "../../app/refusal";
+import { checkWriteAllowed } from "../../notices/app-mode";
 import { isPanLikeLogin } from "../../notices/captured-values";
 import { isoNow } from "../../platform/now";
 import { portalAddress } from "../../platform/settings";
@@ -22,7 +23,6 @@ import {
 } from "../../records/family/household-people";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
-import { checkWriteAllowed } from "../../sync/lock/app-mode";
 import { fetchPrices } from "../prices/price-request";
 import type { DematCapture } from "./capture";
 import type { HoldingFigures } from "./captured-holdings";

@@ -14,12 +14,12 @@ import {
 import { configureLogging } from "../../app/log";
 import { loggedText } from "../../app/test-logs";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
+import { AppModeService } from "../../notices/app-mode";
 import type { CapturedHolding } from "../../notices/captures";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { createProfile } from "../../records/family/household-people";
 import type { Connection } from "../../store/connection";
 import { contentOf, openTestVault, type TestVault } from "../../store/test-vault";
-import { AppModeService } from "../../sync/lock/app-mode";
 import { deleteDpAccount, setDpProfile } from "./account-changes";
 import { subscribeToCaptures } from "./capture-subscriber";
 import { getPortfolioSummary } from "./portfolio";

@@ -3,7 +3,7 @@ import type { EquityPriceUpdateResult } from "../../../common/records/stocks";
 import { HttpAuthError, HttpNetworkError } from "../../app/http-errors";
 import { logger } from "../../app/log";
 import { sentenceOf } from "../../app/refusal";
-import { AppModeService } from "../../sync/lock/app-mode";
+import { AppModeService } from "../../notices/app-mode";
 import { DematStockHoldingRepository } from "../demat/store/stock-holdings";
 import { EquityPriceRepository, type StoredPrices } from "./equity-prices";
 import { fetchPrices } from "./price-request";

@@ -1,7 +1,8 @@
 /** The page in a portal's window. Scripts run only while it is the portal's own. */
+
+import { within } from "../../app/waiting";
 import { type PortalFrame, type PortalWindow, platform } from "../../platform/platform";
 import { setting } from "../../platform/settings";
-import { within } from "../../sync/lock/waiting";
 
 /** A function that knows nothing but its arguments, because the browser gets only its text. */
 // biome-ignore lint/suspicious/noExplicitAny: each script has its own arguments

@@ -15,12 +15,12 @@ import type { EntityTableName } from "../../../common/records/documents";
 import { configureLogging } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import { loggedText } from "../../app/test-logs";
+import { AppModeService } from "../../notices/app-mode";
 import type { TestPlatform } from "../../platform/test-platform";
 import { SessionManager } from "../../security/keys/session";
 import { SecurityService } from "../../security/security-service";
 import type { Connection } from "../../store/connection";
 import { DocumentSyncService } from "../../sync/backup/documents/document-sync";
-import { AppModeService } from "../../sync/lock/app-mode";
 import { saveToFile } from "./document-export";
 import { getDocumentContent } from "./document-store";
 import {

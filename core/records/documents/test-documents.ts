@@ -4,10 +4,10 @@ import { mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PathManager } from "../../app/paths";
+import { AppModeService } from "../../notices/app-mode";
 import type { TestPlatformOptions } from "../../platform/test-platform";
 import { SessionManager } from "../../security/keys/session";
 import { openTestVault } from "../../store/test-vault";
-import { AppModeService } from "../../sync/lock/app-mode";
 import { addToVault } from "./document-vault";
 
 export async function openTestDocuments(options: TestPlatformOptions = {}) {

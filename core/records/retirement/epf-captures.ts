@@ -1,9 +1,9 @@
 /** Saves what was read from the provident fund's portal, and tells the window what came of it. */
 import type { PortalDataReadyOutcome } from "../../../common/records/portals";
 import { logger } from "../../app/log";
+import { checkWriteAllowed } from "../../notices/app-mode";
 import type { EpfoScrapePayload } from "../../notices/captures";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
-import { checkWriteAllowed } from "../../sync/lock/app-mode";
 import { NOT_CAPTURED, saveFromPortalPayload } from "./epf-accounts";
 
 export function registerEpfPortalSubscriber(): void {

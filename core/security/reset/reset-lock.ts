@@ -6,13 +6,13 @@ import type { SyncLockAttempt } from "../../../common/records/security";
 import { isSignInFailure } from "../../../common/sign-in";
 import { refusalOfDisk } from "../../app/disk-full";
 import { logger } from "../../app/log";
+import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
 import { ApplicationOutdated, findBoard } from "../../sync/cloud/cloud-vault";
 import { type DriveAccount, withDrive } from "../../sync/cloud/primary-drive";
 import { SchemaCompatibilityService } from "../../sync/freshness/schema-compatibility";
 import { VaultSyncService } from "../../sync/freshness/vault-sync";
-import { AppModeService } from "../../sync/lock/app-mode";
 import { readLockFile, UNREADABLE } from "../../sync/lock/lock-file";
 import {
   NO_IDENTITY,

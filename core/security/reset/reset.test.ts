@@ -18,6 +18,7 @@ import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/g
 import { ConfigService } from "../../app/config";
 import { provideOwnerIdentity } from "../../data-service/service-access";
 import { submitContact } from "../../data-service/support-service";
+import { AppModeService } from "../../notices/app-mode";
 import { CREDENTIAL_SERVICE } from "../../platform/credential-store";
 import { platform } from "../../platform/platform";
 import type { TestPlatform } from "../../platform/test-platform";
@@ -29,7 +30,6 @@ import { ASHA, ROHAN } from "../../sync/backup/test-drives";
 import type { CloudMetadataBundle } from "../../sync/cloud/metadata-bundle";
 import { emailRequests } from "../../sync/google/email-requests";
 import { getOwnerIdentityToken } from "../../sync/google/owner-identity";
-import { AppModeService } from "../../sync/lock/app-mode";
 import type { SyncLockRecord } from "../../sync/lock/lock-file";
 import type { DyingCoreTask } from "../dying-core";
 import { HardwareKeyService } from "../keys/hardware-key";

@@ -5,6 +5,7 @@ import { normalizeEmail } from "../../../common/text";
 import { AnalyticsService } from "../../app/analytics";
 import { auditLog, logger } from "../../app/log";
 import { messageOrUnknown } from "../../app/message-of";
+import { within } from "../../app/waiting";
 import {
   ApplicationOutdated,
   downloadIfThere,
@@ -16,7 +17,6 @@ import {
   isOfLaterFormat,
   parseCloudMetadataBundle,
 } from "../../sync/cloud/metadata-bundle";
-import { within } from "../../sync/lock/waiting";
 import { getRestoreSession, withAccountsDrive } from "./restore-session";
 
 export interface FoundVault {

@@ -4,11 +4,11 @@
  */
 import { BackgroundEvent } from "../../../common/events";
 import { logger } from "../../app/log";
+import { AppModeService } from "../../notices/app-mode";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
 import { SessionManager } from "../../security/keys/session";
 import { DatabaseService } from "../../store/database";
-import { AppModeService } from "../lock/app-mode";
 import { BackupSyncOrchestrator } from "./backup-runs";
 
 /** Changes count as one burst until they have paused for so long. */

@@ -3,15 +3,14 @@
  * through a take-over, must not overwrite what the new holder has sent.
  */
 import { logger } from "../../app/log";
+import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
 import { SessionManager } from "../../security/keys/session";
 import { DatabaseService } from "../../store/database";
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
-import { AppModeService } from "../lock/app-mode";
 import { isFreshReading } from "../lock/lock-file";
 import { LockWatch } from "../lock/lock-watch";
-import { SyncLockService } from "../lock/sync-lock";
-import { RELEASE_LIMIT_MS } from "../lock/waiting";
+import { RELEASE_LIMIT_MS, SyncLockService } from "../lock/sync-lock";
 import { DocumentTime } from "./documents/document-time";
 
 /** The run must stop at once and write nothing more. */

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { BLOCKED } from "../../app/requests";
+import { AppModeService } from "../../notices/app-mode";
 import { ManualClock } from "../../platform/clock";
 import { platform, usePlatform } from "../../platform/platform";
 import { OSKeystoreService } from "../../security/keys/key-ring-store";
@@ -9,7 +10,6 @@ import { EmailRepository } from "../../store/email-accounts";
 import { openTestVault } from "../../store/test-vault";
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { EmailSignInService } from "../google/email-sign-in";
-import { AppModeService } from "../lock/app-mode";
 import { BackupStatusRepository, BackupStatusService } from "./backup-status";
 
 const status = BackupStatusService.getInstance();

@@ -13,6 +13,7 @@ import {
 import { StorageProviderRegistry } from "../../../common/sign-in";
 import { logger } from "../../app/log";
 import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
+import { AppModeService, checkWriteAllowed } from "../../notices/app-mode";
 import { OSKeystoreService } from "../../security/keys/key-ring-store";
 import { staySignedInDuring } from "../../security/keys/stay-signed-in";
 import { BaseRepository } from "../../store/base-repository";
@@ -21,7 +22,6 @@ import { DatabaseService } from "../../store/database";
 import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { EmailSignInService } from "../google/email-sign-in";
-import { AppModeService, checkWriteAllowed } from "../lock/app-mode";
 import { DocumentSyncRepository } from "./documents/document-sync";
 
 type Outcome = "success" | "failure";

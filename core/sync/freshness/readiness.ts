@@ -4,11 +4,11 @@
  */
 import { isAppOutdated } from "../../../common/records/app-mode";
 import { logger } from "../../app/log";
+import { SharedWork, within } from "../../app/waiting";
+import { AppModeService } from "../../notices/app-mode";
 import { isoNow } from "../../platform/now";
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
-import { AppModeService } from "../lock/app-mode";
-import { SyncLockService } from "../lock/sync-lock";
-import { RELEASE_LIMIT_MS, SharedWork, within } from "../lock/waiting";
+import { RELEASE_LIMIT_MS, SyncLockService } from "../lock/sync-lock";
 import { SchemaCompatibilityService } from "./schema-compatibility";
 import { VaultSyncService } from "./vault-sync";
 

@@ -5,10 +5,10 @@
 import type { GateStatus } from "../../../common/records/app-mode";
 import { refusalOfDisk } from "../../app/disk-full";
 import { logger } from "../../app/log";
+import { AppModeService } from "../../notices/app-mode";
 import { isoNow } from "../../platform/now";
 import { DatabaseService } from "../../store/database";
 import { programSchemaVersion } from "../../store/schema/migrations";
-import { AppModeService } from "../lock/app-mode";
 
 export class SchemaCompatibilityService {
   private static instance: SchemaCompatibilityService | null = null;

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { ConfigService } from "../../app/config";
 import { PathManager } from "../../app/paths";
+import { AppModeService } from "../../notices/app-mode";
 import { NotificationHelper, NotificationService } from "../../notices/notifications";
 import { atSessionMoment } from "../../notices/session-moments";
 import { storeKeyRing } from "../../security/key-ring-setup";
@@ -16,7 +17,6 @@ import { type Connection, configureEncryption, openFile } from "../../store/conn
 import { EncryptionService } from "../../store/encryption";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "../backup/test-drives";
-import { AppModeService } from "../lock/app-mode";
 import { VaultSyncService } from "./vault-sync";
 
 const tasks = BackgroundTaskManager.getInstance();

@@ -9,6 +9,8 @@ import { refusalOfDisk } from "../../app/disk-full";
 import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import { isAskingPageGone } from "../../app/requests";
+import { SharedWork, within } from "../../app/waiting";
+import { AppModeService } from "../../notices/app-mode";
 import { withdrawAttentionNotices } from "../../notices/daily-updates";
 import { reachSessionMoment } from "../../notices/session-moments";
 import { isoNow } from "../../platform/now";
@@ -35,9 +37,7 @@ import {
   type SyncStateFile,
 } from "../cloud/cloud-vault";
 import { type DriveAccount, primaryAccount, withDrive } from "../cloud/primary-drive";
-import { AppModeService } from "../lock/app-mode";
-import { SyncLockService } from "../lock/sync-lock";
-import { RELEASE_LIMIT_MS, SharedWork, within } from "../lock/waiting";
+import { RELEASE_LIMIT_MS, SyncLockService } from "../lock/sync-lock";
 
 interface Versions {
   localDbVersion: number;

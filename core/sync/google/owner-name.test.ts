@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
+import { AppModeService } from "../../notices/app-mode";
 import { EmailRepository } from "../../store/email-accounts";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { ASHA, openVaultWithDrives, ROHAN, type VaultWithDrives } from "../backup/test-drives";
-import { AppModeService } from "../lock/app-mode";
 import { EmailSignInService } from "./email-sign-in";
 
 const emails = new EmailRepository();

@@ -1,8 +1,8 @@
 /** The vault's owner goes by the name that Google gives, whoever else is named in the papers. */
 import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
+import { AppModeService } from "../../notices/app-mode";
 import { EmailRepository } from "../../store/email-accounts";
-import { AppModeService } from "../lock/app-mode";
 
 /**
  * After every sign-in with Google. The vault may be read-only then, or not be there yet, as in a

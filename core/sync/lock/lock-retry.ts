@@ -5,9 +5,9 @@
  */
 import type { AppModeSnapshot } from "../../../common/records/app-mode";
 import { isSignInFailure } from "../../../common/sign-in";
+import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
 import { SessionManager } from "../../security/keys/session";
-import { AppModeService } from "./app-mode";
 
 /**
  * By this computer's own clock. Whoever finishes an update on another one gives the lock back until the

@@ -2,13 +2,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { CLOUD_SYNC_LOCK_FILENAME } from "../../../common/cloud-objects";
 import { isSignInFailure } from "../../../common/sign-in";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
+import { AppModeService } from "../../notices/app-mode";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { BackupRun, BackupRunEnded } from "../backup/backup-run";
 import { BackupStatusService } from "../backup/backup-status";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "../backup/test-drives";
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { getSyncDeviceIdentity } from "../google/device-identity";
-import { AppModeService } from "./app-mode";
 import type { SyncLockRecord } from "./lock-file";
 import { SyncLockService } from "./sync-lock";
 

@@ -7,6 +7,8 @@ import { isSignInFailure } from "../../../common/sign-in";
 import { refusalOfDisk } from "../../app/disk-full";
 import { logger } from "../../app/log";
 import { messageOrUnknown } from "../../app/message-of";
+import { SharedWork, within } from "../../app/waiting";
+import { AppModeService } from "../../notices/app-mode";
 import { isoNow } from "../../platform/now";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
@@ -20,7 +22,6 @@ import {
   takeNewDeviceId,
 } from "../google/device-identity";
 import { GoogleError } from "../google/google-request";
-import { AppModeService } from "./app-mode";
 import {
   buildHeldLock,
   decideByLock,
@@ -35,7 +36,6 @@ import {
   UNREADABLE,
   writeLockFile,
 } from "./lock-file";
-import { SharedWork, within } from "./waiting";
 
 export interface SyncLockAcquireOptions {
   /** The account, both or neither; for callers whose vault is closed. */
@@ -79,6 +79,9 @@ const ACQUIRE_LIMIT_MS = 60_000;
 
 export const NO_IDENTITY = "Sync device identity unavailable";
 const SIGNED_OUT = "Signed out meanwhile";
+
+/** How long anybody waits for the edit lock to be given back. */
+export const RELEASE_LIMIT_MS = 10_000;
 
 export class SyncLockService {
   private static instance: SyncLockService | null = null;

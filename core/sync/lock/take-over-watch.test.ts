@@ -1,9 +1,9 @@
 /** What somebody at this computer learns, and when, once another one has taken the editing over. */
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
+import { AppModeService } from "../../notices/app-mode";
 import { BackgroundTaskManager } from "../background-task-manager";
 import { ASHA, openVaultWithDrives, type VaultWithDrives } from "../backup/test-drives";
-import { AppModeService } from "./app-mode";
 import { TakeOverWatch } from "./take-over-watch";
 
 const mode = AppModeService.getInstance();

@@ -3,8 +3,8 @@
  * and whatever is typed here from then on isn't part of the vault.
  */
 import { logger } from "../../app/log";
+import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
-import { AppModeService } from "./app-mode";
 import { LockWatch } from "./lock-watch";
 
 const LOOK_EVERY_MS = 30_000;

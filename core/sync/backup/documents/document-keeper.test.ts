@@ -3,10 +3,10 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { DriveSyncEntry } from "../../../../common/records/backup";
 import { isSignInFailure } from "../../../../common/sign-in";
 import { type GoogleDouble, startGoogleDouble } from "../../../../standins/google/google-double";
+import { AppModeService } from "../../../notices/app-mode";
 import { SecurityService } from "../../../security/security-service";
 import { BackgroundTaskManager } from "../../background-task-manager";
 import { GmailDriveService } from "../../google/drive-store";
-import { AppModeService } from "../../lock/app-mode";
 import { BackupStatusService } from "../backup-status";
 import {
   ASHA,

@@ -4,11 +4,11 @@
  */
 import { isSignInFailure } from "../../../../common/sign-in";
 import { logger } from "../../../app/log";
+import { AppModeService } from "../../../notices/app-mode";
 import { platform } from "../../../platform/platform";
 import { type EmailAccountRecord, EmailRepository } from "../../../store/email-accounts";
 import { announceSyncEnd } from "../../cloud/drive-events";
 import { withDrive } from "../../cloud/primary-drive";
-import { AppModeService } from "../../lock/app-mode";
 import { BackupStatusRepository } from "../backup-status";
 import { compareWithDrive } from "../drive-comparison";
 import { sentenceOf } from "../failure-sentence";

@@ -1,9 +1,9 @@
 /** Documents may take hours on a slow line; the vault itself never waits for them. */
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../../standins/google/google-double";
+import { AppModeService } from "../../../notices/app-mode";
 import { SecurityService } from "../../../security/security-service";
 import { BackgroundTaskManager } from "../../background-task-manager";
-import { AppModeService } from "../../lock/app-mode";
 import { BackupStatusService } from "../backup-status";
 import {
   ASHA,

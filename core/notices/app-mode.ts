@@ -8,12 +8,12 @@ import {
   type GateName,
   type GateStatus,
   isSettledReadOnly,
-} from "../../../common/records/app-mode";
-import { AnalyticsService } from "../../app/analytics";
-import { logger } from "../../app/log";
-import { pushTo } from "../../app/pushes";
-import { EventBroadcaster } from "../../notices/event-broadcaster";
-import type { AppWindow } from "../../platform/platform";
+} from "../../common/records/app-mode";
+import { AnalyticsService } from "../app/analytics";
+import { logger } from "../app/log";
+import { pushTo } from "../app/pushes";
+import type { AppWindow } from "../platform/platform";
+import { EventBroadcaster } from "./event-broadcaster";
 
 type Gates = AppModeSnapshot["gates"];
 type Listener = (snapshot: AppModeSnapshot) => void;

@@ -1,8 +1,5 @@
 /** How callers wait for long work: they share what is running already, and not for ever. */
-import { platform } from "../../platform/platform";
-
-/** How long anybody waits for the edit lock to be given back. */
-export const RELEASE_LIMIT_MS = 10_000;
+import { platform } from "../platform/platform";
 
 /**
  * Runs one piece of work at a time. Callers of the same session share it; one of a later session

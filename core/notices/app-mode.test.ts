@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { AppModeSnapshot } from "../../../common/records/app-mode";
-import { AnalyticsService } from "../../app/analytics";
-import { EventBroadcaster } from "../../notices/event-broadcaster";
-import { type TestPlatform, useTestPlatform } from "../../platform/test-platform";
+import type { AppModeSnapshot } from "../../common/records/app-mode";
+import { AnalyticsService } from "../app/analytics";
+import { type TestPlatform, useTestPlatform } from "../platform/test-platform";
 import { AppModeService, buildAppModeSnapshot, checkWriteAllowed } from "./app-mode";
+import { EventBroadcaster } from "./event-broadcaster";
 
 let machine: TestPlatform;
 let mode: AppModeService;
