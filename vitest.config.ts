@@ -22,6 +22,7 @@ export default defineConfig({
           name: "rules",
           include: ["{core,common,ui,standins,build}/**/*.test.{ts,tsx}"],
           globalSetup: "core/platform/test-set-up.ts",
+          setupFiles: "core/store/test-set-up.ts",
           env: { TZ: "Asia/Kolkata", SQLITE_USE_URI: "1" },
         },
       },

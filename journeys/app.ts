@@ -13,6 +13,7 @@ import type { CaptureName, Directions } from "../core/directions";
 import type { EventPayloads } from "../core/notices/event-broadcaster";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 import { chromium } from "../core/platform/browser/playwright";
+import { READ_NOTHING } from "../core/store/missing-table";
 import type { ConsentAnswer } from "../standins/google/google-double";
 import { HOUSEHOLD_DAY } from "../standins/household/fill";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
@@ -309,7 +310,9 @@ export class RunningApp {
   /** The lines with this text, of its logs and of what it printed. */
   logged(text: string): string[] {
     const logs = join(this.dataFolder, "logs");
-    const files = readdirSync(logs).map((name) => readFileSync(join(logs, name), "utf8"));
+    // A core that couldn't start has none.
+    const names = existsSync(logs) ? readdirSync(logs) : [];
+    const files = names.map((name) => readFileSync(join(logs, name), "utf8"));
     return [this.output, ...files]
       .join("\n")
       .split("\n")
@@ -367,7 +370,10 @@ export class RunningApp {
     if (this.isRunning()) await this.quit();
     if (this.ownsWorld) await this.world.close();
     await processEnded(this.leftBrowser);
+    const missing = this.logged(READ_NOTHING).at(-1);
     rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5 });
+    // Its page looks right, but for what it leaves out.
+    if (missing) throw new Error(missing.replaceAll("\\n", "\n"));
   }
 
   get processId(): number {

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import type { DevicesStatus } from "../common/records/devices";
+import { READ_NOTHING } from "../core/store/missing-table";
 import { launch, type RunningApp } from "./app";
 import { interrupt, startCore } from "./core-process";
 import { OWNER } from "./prepared-vaults";
@@ -76,6 +77,15 @@ test("a named request fails, is refused or is answered late, and only that one",
 
   await expect(app.fail("backup.triggerSink")).rejects.toThrow("no operation backup.triggerSink");
   await expect(app.refuse("backup.getSyncStatus")).rejects.toThrow("changes nothing");
+});
+
+test("whoever closes the application hears of a column that its core missed, also after a kill", async () => {
+  const app = await launch();
+  await app.call("logger.error", READ_NOTHING, "no such column: amount");
+  await expect.poll(() => app.logged(READ_NOTHING)).not.toEqual([]);
+  await app.kill();
+  await expect(app.close()).rejects.toThrow("no such column: amount");
+  expect(existsSync(app.dataFolder)).toBe(false);
 });
 
 test("an installed build listens to no test and goes by the true time", async () => {

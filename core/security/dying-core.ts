@@ -12,6 +12,7 @@ import { type OsName, type ProgramOutcome, usePlatform } from "../platform/platf
 import { UNSENT_FILE } from "../store/cloud-swap";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
+import { failOnMissingTable } from "../store/test-reads";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 import { EmailSignInService } from "../sync/google/email-sign-in";
 import type { OAuthTokenSet } from "./keys/key-ring-store";
@@ -204,5 +205,8 @@ await watchDevice();
 keepFinishedVault();
 watchFiles();
 const answers: unknown[] = [];
-for (const [step, argument = ""] of task.steps) answers.push(await steps[step](argument));
+for (const [step, argument = ""] of task.steps) {
+  answers.push(await steps[step](argument));
+  failOnMissingTable();
+}
 process.stdout.write(JSON.stringify({ answers, writes } satisfies DyingCoreAnswer));

@@ -1,6 +1,8 @@
-import { beforeEach, expect, it } from "vitest";
+import { beforeEach, expect, it, vi } from "vitest";
+import { logger } from "../app/log";
 import { ManualClock } from "../platform/clock";
 import { BaseRepository } from "./base-repository";
+import { failOnMissingTable } from "./test-reads";
 import { makeOlder, openTestVault, type TestVault } from "./test-vault";
 
 class Phones extends BaseRepository {
@@ -38,10 +40,22 @@ it("stamps rows by the core's clock, as the rest of the core does", async () => 
 });
 
 it("reads nothing where a table or column is missing, and hides no other failure", () => {
-  expect(phones.read("SELECT * FROM no_such")).toEqual([undefined, []]);
-  expect(phones.read("SELECT no_such FROM phones")).toEqual([undefined, []]);
+  const errors = vi.spyOn(logger, "error");
+  for (const _time of ["first", "second"]) {
+    expect(phones.read("SELECT * FROM no_such")).toEqual([undefined, []]);
+    expect(phones.read("SELECT no_such FROM phones")).toEqual([undefined, []]);
+  }
+  expect(errors.mock.calls.map(([, error]) => String(error))).toEqual([
+    "SqliteError: no such table: no_such",
+    "SqliteError: no such column: no_such",
+  ]);
+  expect(failOnMissingTable).toThrow(/no such table: no_such\n.* Phones\.read /s);
   expect(() => phones.read("SELEC")).toThrow("syntax error");
   expect(() => phones.write("DELETE FROM no_such")).toThrow("no such table");
+});
+
+it.fails("lets no test pass in which a column is missing", () => {
+  expect(phones.read("SELECT no_such FROM phones")).toEqual([undefined, []]);
 });
 
 it("sees columns that were added after the first read", () => {

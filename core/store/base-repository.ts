@@ -2,6 +2,7 @@
 import type Database from "better-sqlite3-multiple-ciphers";
 import type { Connection } from "./connection";
 import { DatabaseService } from "./database";
+import { isMissingTableError, logMissingTable } from "./missing-table";
 
 /** A list for "?", or a record for "@name". Only texts, numbers, bytes and null: flags are 0 or 1. */
 export type SqlParameters = readonly unknown[] | Record<string, unknown>;
@@ -25,11 +26,11 @@ export abstract class BaseRepository {
 
   /** The first row, or none; none as well while the vault's schema is too old to know the table. */
   protected get<Row>(sql: string, parameters: SqlParameters = []): Row | undefined {
-    return readOr(undefined, () => this.keptStatement(sql).get(parameters) as Row | undefined);
+    return this.readOr(undefined, sql, (statement) => statement.get(parameters) as Row | undefined);
   }
 
   protected all<Row>(sql: string, parameters: SqlParameters = []): Row[] {
-    return readOr([], () => this.keptStatement(sql).all(parameters) as Row[]);
+    return this.readOr([], sql, (statement) => statement.all(parameters) as Row[]);
   }
 
   /** All or nothing. Inside another transaction it is a part that can be taken back by itself. */
@@ -39,6 +40,20 @@ export abstract class BaseRepository {
 
   protected isDatabaseAvailable(): boolean {
     return DatabaseService.getInstance().isOpen();
+  }
+
+  private readOr<Answer>(
+    otherwise: Answer,
+    sql: string,
+    read: (statement: Database.Statement) => Answer,
+  ): Answer {
+    try {
+      return read(this.keptStatement(sql));
+    } catch (error) {
+      if (!isMissingTableError(error)) throw error;
+      logMissingTable(this.getDatabase(), sql, error);
+      return otherwise;
+    }
   }
 
   private keptStatement(sql: string): Database.Statement {
@@ -52,18 +67,5 @@ export abstract class BaseRepository {
     if (statements.size === MOST_KEPT) statements.clear();
     statements.set(sql, statement);
     return statement;
-  }
-}
-
-export function isMissingTableError(error: unknown): boolean {
-  return error instanceof Error && /no such (table|column)/i.test(error.message);
-}
-
-function readOr<Answer>(otherwise: Answer, read: () => Answer): Answer {
-  try {
-    return read();
-  } catch (error) {
-    if (isMissingTableError(error)) return otherwise;
-    throw error;
   }
 }

@@ -29,6 +29,7 @@ import { UNSENT_FILE } from "../../core/store/cloud-swap";
 import { configureEncryption, openFile } from "../../core/store/connection";
 import { DatabaseService } from "../../core/store/database";
 import { EmailRepository } from "../../core/store/email-accounts";
+import { failOnMissingTable } from "../../core/store/test-reads";
 import { BackgroundTaskManager } from "../../core/sync/background-task-manager";
 import { BackupStatusService } from "../../core/sync/backup/backup-status";
 import { CloudKnowledge } from "../../core/sync/cloud/cloud-knowledge";
@@ -454,7 +455,9 @@ type Message = { id: number; command: keyof ComputerCommands; args: unknown[] };
 process.on("message", async ({ id, command, args }: Message) => {
   try {
     const run = commands[command] as (...given: unknown[]) => unknown;
-    process.send?.({ id, value: await run(...args) });
+    const value = await run(...args);
+    failOnMissingTable();
+    process.send?.({ id, value });
   } catch (error) {
     process.send?.({ id, error: error instanceof Error ? (error.stack ?? error.message) : error });
   }
