@@ -109,7 +109,7 @@ function openGates(): void {
 async function whoTells(): Promise<string[]> {
   const telling = new Set<string>();
   for (const [name, kind] of operations) {
-    if (kind !== "reads" || SESSION.test(name)) continue;
+    if (kind !== "always" || SESSION.test(name)) continue;
     for (const args of ARGUMENTS) {
       const answer = await requests
         .answer(name, structuredClone(args), null)

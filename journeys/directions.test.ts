@@ -76,7 +76,7 @@ test("a named request fails, is refused or is answered late, and only that one",
   expect(await app.call("backup.triggerSync")).toMatchObject([{ status: "up_to_date" }]);
 
   await expect(app.fail("backup.triggerSink")).rejects.toThrow("no operation backup.triggerSink");
-  await expect(app.refuse("backup.getSyncStatus")).rejects.toThrow("changes nothing");
+  await expect(app.refuse("backup.getSyncStatus")).rejects.toThrow("is no change");
 });
 
 test("whoever closes the application hears of a column that its core missed, also after a kill", async () => {

@@ -31,7 +31,7 @@ export class RequestTrouble {
     const wanted = kindOf(operation);
     if (!wanted) throw new Error(`There is no operation ${operation}`);
     if (kind === "refuse" && wanted !== "changes")
-      throw new Error(`${operation} changes nothing, so it is never refused`);
+      throw new Error(`${operation} is no change, so it is never refused`);
     return this.placed.push({ trouble, left: times, met: signal(), lifted: signal() }) - 1;
   }
 
