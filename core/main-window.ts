@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { iconServices } from "./app/icon-services";
 import { logger } from "./app/log";
-import { START_PAGE } from "./app/page-server";
+import { START_PAGE } from "./app/page-answers";
 import { type AppWindow, platform } from "./platform/platform";
 import { BackgroundTaskManager } from "./sync/background-task-manager";
 

@@ -26,7 +26,7 @@ import {
 } from "./connection";
 import type { ImageWork } from "./image-thread-program";
 import type { BackupFileResult, MaterializeResult } from "./images";
-import { removeStandIns, standInForNewerColumns } from "./schema/older-vault";
+import { addStandIns, removeStandIns } from "./schema/older-vault";
 import { applyDatabaseSchema } from "./schema/schema";
 
 export interface OpenOptions {
@@ -112,7 +112,7 @@ export class DatabaseService {
         applyDatabaseSchema(this.db);
       }
       refuseUnreadable(this.db);
-      standInForNewerColumns(this.db);
+      addStandIns(this.db);
     } catch (error) {
       logger.error("Failed to open database:", error);
       if (messageOf(error) !== UNREADABLE) {
@@ -129,7 +129,7 @@ export class DatabaseService {
     try {
       applyDatabaseSchema(db);
     } finally {
-      standInForNewerColumns(db);
+      addStandIns(db);
     }
   }
 

@@ -192,7 +192,7 @@ describe("a database file from a sealed image", () => {
       expect(result).toEqual({
         success: false,
         error: expect.stringMatching(/./),
-        ...(image === damaged && { isSealed: true }),
+        ...(image === damaged && { staysSealed: true }),
       });
       expect(existsSync(path)).toBe(false);
       expect(JSON.stringify(result)).not.toContain(vault.key.toString("hex"));
@@ -231,7 +231,7 @@ describe("an image that somebody else has prepared", () => {
     expect(await prepare(Buffer.from(image))).toMatchObject({ success: true });
     rmSync(stagedPath());
     writeFileSync(join(papers, "policy.enc"), image);
-    expect(await prepare(image)).toMatchObject({ success: false, isSealed: true });
+    expect(await prepare(image)).toMatchObject({ success: false, staysSealed: true });
     expect(existsSync(stagedPath())).toBe(false);
   });
 

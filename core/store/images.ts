@@ -1,7 +1,7 @@
 /**
  * Images of the database: a sealed one, which goes to the cloud, and a file under the backup key. And
  * the way back, from a sealed image to a database file under the database key. All of this takes long
- * with a large vault and runs in a thread of its own (`image-thread.ts`).
+ * with a large vault and runs in a thread of its own (`image-thread-program.ts`).
  */
 import {
   accessSync,
@@ -49,7 +49,7 @@ export type MaterializeResult =
       error: string;
       isDiskFull?: true;
       /** The key doesn't open the image: it is damaged, another vault's, or no image at all. */
-      isSealed?: true;
+      staysSealed?: true;
     };
 
 const SMALLEST_DATABASE = 1024;
@@ -189,7 +189,7 @@ export async function materializeSealedImageToDekFile(
 ): Promise<MaterializeResult> {
   const image = Buffer.from(sealed);
   if (isPaper(image, papersFolder))
-    return { success: false, error: "The image is one of the vault's papers", isSealed: true };
+    return { success: false, error: "The image is one of the vault's papers", staysSealed: true };
   let memory: Connection | null = null;
   let plain: Buffer | null = null;
   try {
@@ -212,7 +212,7 @@ export async function materializeSealedImageToDekFile(
       success: false,
       error: messageOf(error, "Unknown materialize error"),
       ...(isDiskFull(error) && { isDiskFull: true }),
-      ...(!plain && { isSealed: true }),
+      ...(!plain && { staysSealed: true }),
     };
   }
 }

@@ -162,7 +162,7 @@ async function stage(
     path,
   );
   if (staged.success) return staged.dataVersion;
-  if (staged.isSealed) throw new RestoreFailure("decrypt");
+  if (staged.staysSealed) throw new RestoreFailure("decrypt");
   throw new Error(staged.isDiskFull ? DISK_FULL : staged.error);
 }
 

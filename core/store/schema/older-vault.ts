@@ -14,7 +14,7 @@ interface Column {
 }
 
 /** For reads only; nothing of it is in the vault's file. On an up-to-date vault it does nothing. */
-export function standInForNewerColumns(db: Connection): void {
+export function addStandIns(db: Connection): void {
   if (readSchemaVersion(db) >= programSchemaVersion()) return;
   const present = openFile(":memory:", { mustExist: false });
   try {

@@ -122,7 +122,7 @@ async function prepare(image: Buffer, { dek, bek }: VaultKeys): Promise<number |
     const target = paths.getVaultCloudStagingDbPath();
     const staged = await database.materializeSealedImageToDekFile(image, bek, dek, target);
     if (staged.success) return staged.dataVersion;
-    if (staged.isSealed) return null;
+    if (staged.staysSealed) return null;
     // The thread that did it only tells whether the disk was full.
     throw Object.assign(new Error(staged.error), staged.isDiskFull && { code: "ENOSPC" });
   } catch (error) {

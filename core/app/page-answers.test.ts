@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
 import { PAGES_ORIGIN } from "../../common/pages";
 import { useTestPlatform } from "../platform/test-platform";
-import { contentSecurityPolicy, handleAppProtocolRequest, START_PAGE } from "./page-server";
+import { contentSecurityPolicy, handleAppProtocolRequest, START_PAGE } from "./page-answers";
 
 /** The pages as they were written do as well as the built ones. */
 beforeEach(() => {
