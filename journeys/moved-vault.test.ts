@@ -1,5 +1,5 @@
 /** A vault's folder that was moved aside comes back to a system that has kept other keys since. */
-import { mkdtempSync, renameSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, renameSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
@@ -18,6 +18,7 @@ const computers: Computer[] = [];
 
 beforeEach(async () => {
   root = mkdtempSync(join(tmpdir(), "zelvanti-moved-"));
+  mkdirSync(join(root, "system"));
   google = await startGoogleDouble({ now: () => now });
 });
 
