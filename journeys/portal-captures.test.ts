@@ -46,16 +46,17 @@ test("an account whose home page never finishes loading isn't taken for the one 
 const [ASHA] = CDSL_INVESTORS;
 const [SAVITRI] = NSDL_INVESTORS;
 test.each([
-  ["cdsl", "UserProfile", "asharao81", ASHA],
+  ["cdsl", "BO/Home", "UserProfile", "asharao81", ASHA],
   [
     "nsdl",
+    "TwoFactorOtp",
     "SCREEN=2601",
     "savitri51",
     { userProfile: SAVITRI?.userProfile, dpDetails: { boid: SAVITRI?.dpDetails?.boid } },
   ],
 ] as const)(
   "who signs in at %s after somebody else brings home nothing of theirs",
-  async (provider, step, user, theirs) => {
+  async (provider, home, step, user, theirs) => {
     const release = portals.hold(step);
     await openPortal(provider, null);
     const page = await portalPage(provider);
@@ -63,7 +64,7 @@ test.each([
     await signIn(page, provider, { user: "ravi01", password: "Neem-7" });
     await expect.poll(() => portals.requests().at(-1)).toContain(step);
     // The portal may have the request before this test hears of the page that sent it.
-    await expect.poll(() => page.url()).not.toBe(address);
+    await expect.poll(() => page.url()).toContain(home);
     await page.goto(address);
     release();
     await signIn(page, provider, { user, password: "Marigold-Steps-19" });
