@@ -108,6 +108,20 @@ export interface OtherAssetRequests {
   misc: { assets: Assets<MiscAsset>; summary: Summary<AssetBucket> };
 }
 
+/**
+ * What the household owns besides money and property: each kind by the name that it has among the
+ * requests and in the net worth, with its table. The tabs, the overview and the net worth show them in
+ * this order.
+ */
+export const OTHER_ASSET_TABLES = {
+  goldSilver: "gold_silver_assets",
+  vehicles: "vehicles",
+  misc: "misc_assets",
+} as const satisfies Record<keyof OtherAssetRequests, string>;
+
+export type OtherAssetName = keyof typeof OTHER_ASSET_TABLES;
+export const OTHER_ASSET_NAMES = Object.keys(OTHER_ASSET_TABLES) as OtherAssetName[];
+
 export interface RealEstateRequests {
   properties: {
     listProperties(): RecordResult<{ properties: PropertyEntry[] }>;

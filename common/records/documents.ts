@@ -1,4 +1,5 @@
 /** The documents vault: files in folders, and their attachments to records. */
+import { OTHER_ASSET_TABLES } from "./assets";
 import type { CommandResult, Failure, RecordResult, Success } from "./results";
 
 export interface VaultDocument {
@@ -20,19 +21,23 @@ export interface VaultFolder {
   last_updated: string;
 }
 
-/** The kinds of records that documents can be attached to, by the name of their table. */
-export const ENTITY_TABLES = [
+/** The kinds of household records that documents can be attached to, by the name of their table. */
+const RECORD_TABLES = [
   "savings_accounts",
   "fixed_deposits",
   "recurring_deposits",
   "real_estate_properties",
-  "gold_silver_assets",
-  "vehicles",
-  "misc_assets",
+  ...Object.values(OTHER_ASSET_TABLES),
   "loans",
   "life_insurance_policies",
   "health_insurance_policies",
   "vehicle_insurance_policies",
+] as const;
+export type RecordTable = (typeof RECORD_TABLES)[number];
+
+/** Members' identity documents can have some too. */
+export const ENTITY_TABLES = [
+  ...RECORD_TABLES,
   "pans",
   "aadhaars",
   "driving_licenses",

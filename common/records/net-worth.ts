@@ -1,19 +1,31 @@
 /** The household's balance on one page. Amounts are rupees. */
 import type { Identified } from "../family-accounts";
+import { OTHER_ASSET_NAMES } from "./assets";
 import type { AccountSummaryBucket, DayChange } from "./household";
 import type { MessageResult } from "./results";
 
-interface Value {
-  marketValue: number;
-}
-interface Cover {
-  coverAmount: number;
-}
+/** The kinds of assets, in the order in which people see them. */
+export const ASSET_NAMES = [
+  "mutualFunds",
+  "stocks",
+  "retirement",
+  "deposits",
+  "realEstate",
+  ...OTHER_ASSET_NAMES,
+] as const;
+export type AssetName = (typeof ASSET_NAMES)[number];
+
+const COVER_NAMES = ["life", "health", "vehicle"] as const;
+const DEBT_NAMES = ["home", "personal", "vehicle", "credit", "other"] as const;
+
+/** "assets.stocks": where an amount counts. */
+export type AmountName =
+  | `assets.${AssetName}`
+  | `insurance.${(typeof COVER_NAMES)[number]}`
+  | `liabilities.${(typeof DEBT_NAMES)[number]}`;
+
 interface Count {
   count: number;
-}
-interface Debt {
-  outstanding: number;
 }
 
 export interface NetWorthSnapshot {
@@ -27,21 +39,30 @@ export interface NetWorthSnapshot {
     marketDayChange: Pick<DayChange, "valueChange" | "percentage" | "partial"> | null;
   };
   breakdown: {
-    assets: {
-      mutualFunds: Value;
-      stocks: Value;
-      retirement: Value;
-      deposits: Value;
-      realEstate: Value;
-      goldSilver: Value;
-      vehicles: Value;
-      misc: Value;
-    };
-    insurance: { life: Cover; health: Cover; vehicle: Cover };
+    assets: Record<AssetName, { marketValue: number }>;
+    insurance: Record<(typeof COVER_NAMES)[number], { coverAmount: number }>;
     vault: { notes: Count; documents: Count; passwords: Count };
-    liabilities: { home: Debt; personal: Debt; vehicle: Debt; credit: Debt; other: Debt };
+    liabilities: Record<(typeof DEBT_NAMES)[number], { outstanding: number }>;
   };
   pinnedNote: { id: number; title: string; text: string; updatedAt: string | null } | null;
+}
+
+/** All that has an amount, each with its own. */
+export function breakdownOf(
+  amountOf: (name: AmountName) => number,
+): Omit<NetWorthSnapshot["breakdown"], "vault"> {
+  return {
+    assets: each(ASSET_NAMES, (name) => ({ marketValue: amountOf(`assets.${name}`) })),
+    insurance: each(COVER_NAMES, (name) => ({ coverAmount: amountOf(`insurance.${name}`) })),
+    liabilities: each(DEBT_NAMES, (name) => ({ outstanding: amountOf(`liabilities.${name}`) })),
+  };
+}
+
+function each<Name extends string, Figure>(
+  names: readonly Name[],
+  figureOf: (name: Name) => Figure,
+): Record<Name, Figure> {
+  return Object.fromEntries(names.map((name) => [name, figureOf(name)])) as Record<Name, Figure>;
 }
 
 /** One family account over all products, as the page's filter offers it. */

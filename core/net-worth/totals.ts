@@ -1,9 +1,13 @@
 /** Adds up what records come to. Cover is told beside it: it belongs to nobody yet. */
 import { combineDayChanges } from "../../common/day-change";
 import { DecimalMath } from "../../common/money";
-import type { NetWorthSnapshot } from "../../common/records/net-worth";
+import {
+  type AmountName,
+  breakdownOf,
+  type NetWorthSnapshot,
+} from "../../common/records/net-worth";
 import { isFiniteNumber } from "../../common/text";
-import type { Amount, AmountName } from "./sources";
+import type { Amount } from "./sources";
 
 const { add, subtract } = DecimalMath;
 
@@ -19,41 +23,16 @@ export function computeNetWorthTotals(amounts: readonly Amount[]): Totals {
     [...sums].reduce((sum, [name, value]) => (name.startsWith(part) ? add(sum, value) : sum), 0);
   const totalAssets = totalOf("assets");
   const totalLiabilities = totalOf("liabilities");
-  const asset = (name: AmountName) => ({ marketValue: sums.get(name) ?? 0 });
-  const cover = (name: AmountName) => ({ coverAmount: sums.get(name) ?? 0 });
-  const debt = (name: AmountName) => ({ outstanding: sums.get(name) ?? 0 });
+  const breakdown = breakdownOf((name) => sums.get(name) ?? 0);
   return {
     totals: {
       netWorth: subtract(totalAssets, totalLiabilities),
       totalAssets,
       totalLiabilities,
-      totalLifeCover: cover("insurance.life").coverAmount,
+      totalLifeCover: breakdown.insurance.life.coverAmount,
       marketDayChange: dayChangeOf(amounts),
     },
-    breakdown: {
-      assets: {
-        mutualFunds: asset("assets.mutualFunds"),
-        stocks: asset("assets.stocks"),
-        retirement: asset("assets.retirement"),
-        deposits: asset("assets.deposits"),
-        realEstate: asset("assets.realEstate"),
-        goldSilver: asset("assets.goldSilver"),
-        vehicles: asset("assets.vehicles"),
-        misc: asset("assets.misc"),
-      },
-      insurance: {
-        life: cover("insurance.life"),
-        health: cover("insurance.health"),
-        vehicle: cover("insurance.vehicle"),
-      },
-      liabilities: {
-        home: debt("liabilities.home"),
-        personal: debt("liabilities.personal"),
-        vehicle: debt("liabilities.vehicle"),
-        credit: debt("liabilities.credit"),
-        other: debt("liabilities.other"),
-      },
-    },
+    breakdown,
   };
 }
 
