@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { EntityRole } from "../../common/records/household";
-import type { NetWorthRequests } from "../../common/records/net-worth";
+import { ASSET_NAMES, type NetWorthRequests } from "../../common/records/net-worth";
 import { RequestRegistry } from "../app/requests";
 import { ManualClock } from "../platform/clock";
 import { goldSilver, properties, vehicles } from "../records/assets/asset-kinds";
@@ -11,6 +11,7 @@ import {
   savingsAccounts,
 } from "../records/deposits/deposit-kinds";
 import { createProfile } from "../records/family/household-people";
+import { HOLDINGS } from "../records/holdings";
 import { loanKind } from "../records/loans/loan-kind";
 import { NoteRepository } from "../records/notes/note-repository";
 import { recordRequests } from "../records/record-service";
@@ -187,10 +188,7 @@ it("tells the pinned note and the number of papers whatever is selected", async 
       marketDayChange: null,
     },
     breakdown: {
-      assets: each(
-        { marketValue: 0 },
-        "mutualFunds stocks retirement deposits realEstate goldSilver vehicles misc",
-      ),
+      assets: each({ marketValue: 0 }, ASSET_NAMES.join(" ")),
       insurance: each({ coverAmount: 0 }, "life health vehicle"),
       vault: { notes: { count: 2 }, documents: { count: 0 }, passwords: { count: 1 } },
       liabilities: each({ outstanding: 0 }, "home personal vehicle credit other"),
@@ -271,34 +269,17 @@ describe("a failure", () => {
   const damage = (table: string) =>
     exec(`CREATE TEMP VIEW ${table} AS SELECT * FROM main.${table} WHERE json('damaged')`);
 
-  it.each([
-    "profiles",
-    "mutual_fund_folios",
-    "mutual_fund_schemes",
-    "demat_dp_details",
-    "demat_stock_holdings",
-    "epf_accounts",
-    "ppf_accounts",
-    "nps_accounts",
-    "savings_accounts",
-    "fixed_deposits",
-    "recurring_deposits",
-    "real_estate_properties",
-    "gold_silver_assets",
-    "vehicles",
-    "misc_assets",
-    "life_insurance_policies",
-    "health_insurance_policies",
-    "vehicle_insurance_policies",
-    "loans",
-  ])("of %s leaves no figure that lacks it", async (table) => {
-    addSavings();
-    damage(table);
-    expect(await ask()).toEqual({
-      success: false,
-      message: "An unexpected error occurred while loading net worth.",
-    });
-  });
+  it.each(["profiles", "mutual_fund_schemes", "demat_stock_holdings", ...Object.keys(HOLDINGS)])(
+    "of %s leaves no figure that lacks it",
+    async (table) => {
+      addSavings();
+      damage(table);
+      expect(await ask()).toEqual({
+        success: false,
+        message: "An unexpected error occurred while loading net worth.",
+      });
+    },
+  );
 
   it("to count the papers hides no figure", async () => {
     addSavings();

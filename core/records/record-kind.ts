@@ -2,13 +2,14 @@
  * How one kind of household record is written down: everything that differs from the other kinds.
  * They are stored by one store (`record-store.ts`) and served by one service (`record-service.ts`).
  */
-import type { EntityTableName } from "../../common/records/documents";
+import type { RecordTable } from "../../common/records/documents";
 import type {
   EntityLink,
   HouseholdRecord,
   PropertyLink,
   VehicleLink,
 } from "../../common/records/household";
+import type { AmountName } from "../../common/records/net-worth";
 
 /** What a record can be joined to, under the names that the window knows the lists by. */
 export interface LinkLists {
@@ -35,12 +36,18 @@ export type StoredFields<Row extends HouseholdRecord> = Omit<
 export type OwnColumn<Row extends HouseholdRecord> = Exclude<keyof Row, keyof HouseholdRecord> &
   string;
 
+/** What a record adds to the household's balance, in rupees. */
+export interface Worth {
+  name: AmountName;
+  value: number;
+}
+
 export interface RecordKind<
   Key extends string,
   Row extends HouseholdRecord,
   Links extends LinkLists,
 > {
-  table: EntityTableName;
+  table: RecordTable;
   /** "vehicle" in `{ vehicle, links }`, in `{ vehicles }` and in `createVehicle`. */
   key: Key;
   called: {
@@ -53,6 +60,7 @@ export interface RecordKind<
   columns: { [Column in OwnColumn<Row>]: "word" | "text" | "number" };
   /** In the order in which the window sends them. */
   links: { [Name in keyof Links]-?: LinkTable };
+  worth(record: Row, moment: Date): Worth;
   /** The first rule that is broken, as a sentence. That there is a name has been checked. */
   check?(record: StoredFields<Row>, links: Links): string | undefined;
   /** What is stored in place of what was sent. */

@@ -2,7 +2,6 @@
  * The holdings in mutual funds and their figures. Nothing is kept: every answer is made anew from
  * what the vault holds now.
  */
-import type { ChangingValue } from "../../../common/day-change";
 import type {
   AnalyticsOverview,
   DetailedViewGroup,
@@ -33,7 +32,7 @@ import { folioWorth } from "./worth";
 
 const repository = new PortfolioRepository();
 
-export interface FundWorth extends ProductWorth<FundBucket, ChangingValue> {
+export interface FundWorth extends ProductWorth<FundBucket> {
   /** When a scheme last changed, mostly by a new price. */
   pricesUpdatedAt: string | null;
 }

@@ -1,5 +1,5 @@
 /** The demat accounts and their figures. Every answer is made anew from what the vault holds now. */
-import { buildDayChange, type ChangingValue } from "../../../common/day-change";
+import { buildDayChange } from "../../../common/day-change";
 import { groupBy } from "../../../common/group-by";
 import type {
   DematAccountView,
@@ -63,7 +63,7 @@ export const getLatestCloseDate = (): string | null => repository.getLatestClose
 export const getLatestSyncTime = (): string | null => repository.getLatestSyncTime();
 
 /** An account without a price for anything has no value. */
-export interface DematWorth extends ProductWorth<Account, ChangingValue> {
+export interface DematWorth extends ProductWorth<Account> {
   /** When the service last gave prices. */
   pricesUpdatedAt: string | null;
 }

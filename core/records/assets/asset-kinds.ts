@@ -4,6 +4,7 @@ import {
   type GoldSilverAsset,
   MISC_QUANTITY_MAX_LENGTH,
   type MiscAsset,
+  type OtherAssetName,
   PROPERTY_TYPES,
   type RealEstateProperty,
   VEHICLE_TYPES,
@@ -14,7 +15,6 @@ import { counted } from "../../../common/text";
 import { vehiclePolicyStore } from "../insurance/policy-kinds";
 import { loanStore } from "../loans/loan-kind";
 import { negative, type RecordKind, type StoredFields } from "../record-kind";
-import { RecordStore } from "../record-store";
 
 type Owners = { links: EntityLink[] };
 
@@ -35,6 +35,7 @@ export const properties: RecordKind<"property", RealEstateProperty, Owners> = {
   links: {
     links: { table: "real_estate_property_profiles", record: "property_id", to: "profile_id" },
   },
+  worth: ({ current_value }) => ({ name: "assets.realEstate", value: current_value ?? 0 }),
   check: ({ property_type, purchase_value, current_value }) =>
     unknownType(PROPERTY_TYPES, property_type, "Please select a property type.") ??
     negative(purchase_value, "Purchase value") ??
@@ -55,6 +56,7 @@ export const vehicles: RecordKind<"vehicle", VehicleAsset, Owners> = {
     current_value: "number",
   },
   links: { links: { table: "vehicle_profiles", record: "vehicle_id", to: "profile_id" } },
+  worth: ({ current_value }) => ({ name: "assets.vehicles", value: current_value }),
   check: (vehicle) =>
     unknownType(VEHICLE_TYPES, vehicle.vehicle_type, "Please select a valid vehicle type.") ??
     brokenValue(vehicle),
@@ -82,6 +84,7 @@ export const goldSilver: RecordKind<"asset", GoldSilverAsset, Owners> = {
     current_value: "number",
   },
   links: { links: { table: "gold_silver_asset_profiles", record: "asset_id", to: "profile_id" } },
+  worth: ({ current_value }) => ({ name: "assets.goldSilver", value: current_value }),
   check: (asset) =>
     unknownType(GOLD_SILVER_ASSET_TYPES, asset.asset_type, "Please select a valid asset type.") ??
     brokenValue(asset) ??
@@ -99,6 +102,7 @@ export const miscAssets: RecordKind<"asset", MiscAsset, Owners> = {
     current_value: "number",
   },
   links: { links: { table: "misc_asset_profiles", record: "asset_id", to: "profile_id" } },
+  worth: ({ current_value }) => ({ name: "assets.misc", value: current_value }),
   check: brokenValue,
   settle: (asset, owners) => [
     { ...asset, quantity: asset.quantity?.slice(0, MISC_QUANTITY_MAX_LENGTH) ?? null },
@@ -106,10 +110,12 @@ export const miscAssets: RecordKind<"asset", MiscAsset, Owners> = {
   ],
 };
 
-export const propertyStore = new RecordStore(properties);
-export const vehicleStore = new RecordStore(vehicles);
-export const goldSilverStore = new RecordStore(goldSilver);
-export const miscAssetStore = new RecordStore(miscAssets);
+/** By the names of their requests. */
+export const OTHER_ASSETS = {
+  goldSilver,
+  vehicles,
+  misc: miscAssets,
+} satisfies Record<OtherAssetName, object>;
 
 function unknownType(types: readonly string[], type: string, sentence: string) {
   return types.includes(type) ? undefined : sentence;

@@ -4,16 +4,11 @@ import type { EntityLink, RecordFields } from "../../../common/records/household
 import { forgetMoments, momentsOf, openAt } from "../../store/test-moments";
 import { openTestVault, type TestVault } from "../../store/test-vault";
 import { createProfile } from "../family/household-people";
+import { accountsOf } from "../holdings";
 import { vehiclePolicies } from "../insurance/policy-kinds";
 import { loanKind } from "../loans/loan-kind";
 import { recordRequests } from "../record-service";
 import { refused, stored } from "../test-answers";
-import {
-  goldSilverAccounts,
-  miscAssetAccounts,
-  propertyAccounts,
-  vehicleAccounts,
-} from "./asset-accounts";
 import { goldSilver, miscAssets, properties, vehicles } from "./asset-kinds";
 
 const property = recordRequests(properties);
@@ -207,7 +202,7 @@ it("counts everything under the account of its first owner", () => {
   stored(car({}, [owner(ravi, 1), owner(asha, 0)]));
   stored(car({ display_name: "Scooter" }));
   stored(flat());
-  const counts = vehicleAccounts().map(({ name, vehicleIds, vehicleCount }) => [
+  const counts = accountsOf(vehicles).map(({ name, vehicleIds, vehicleCount }) => [
     name,
     vehicleIds,
     vehicleCount,
@@ -216,6 +211,6 @@ it("counts everything under the account of its first owner", () => {
     ["Asha Rao", [1], 1],
     ["Unlinked", [2], 1],
   ]);
-  expect(propertyAccounts()).toMatchObject([{ name: "Unlinked", propertyIds: [1] }]);
-  expect([goldSilverAccounts(), miscAssetAccounts()]).toEqual([[], []]);
+  expect(accountsOf(properties)).toMatchObject([{ name: "Unlinked", propertyIds: [1] }]);
+  expect([accountsOf(goldSilver), accountsOf(miscAssets)]).toEqual([[], []]);
 });

@@ -1,5 +1,9 @@
 /** How bank accounts, fixed deposits and recurring deposits are written down. */
 import { PAYOUT_TYPES } from "../../../common/deposit-interest/fixed-deposit";
+import {
+  resolveFdDepositContribution,
+  resolveRdDepositContribution,
+} from "../../../common/deposit-interest/stored-deposits";
 import type {
   FixedDeposit,
   RecurringDeposit,
@@ -25,6 +29,7 @@ export const savingsAccounts: RecordKind<"account", SavingsAccount, Members> = {
   links: {
     links: { table: "savings_account_profiles", record: "savings_account_id", to: "profile_id" },
   },
+  worth: ({ current_balance }) => ({ name: "assets.deposits", value: current_balance ?? 0 }),
   check: ({ current_balance }) => negative(current_balance, "Current balance"),
   neededBy: (id) => {
     const [fixed] = fixedDepositStore.namesWith("savings_account_id", id);
@@ -65,6 +70,10 @@ export const fixedDeposits: RecordKind<"deposit", FixedDeposit, Members> = {
   links: {
     links: { table: "fixed_deposit_profiles", record: "fixed_deposit_id", to: "profile_id" },
   },
+  worth: (deposit, moment) => ({
+    name: "assets.deposits",
+    value: resolveFdDepositContribution(deposit, moment)?.currentValue ?? 0,
+  }),
   check: (deposit) =>
     negative(deposit.principal_amount, "Principal amount") ??
     negative(deposit.maturity_amount, "Maturity amount") ??
@@ -95,6 +104,10 @@ export const recurringDeposits: RecordKind<"deposit", RecurringDeposit, Members>
       to: "profile_id",
     },
   },
+  worth: (deposit, moment) => ({
+    name: "assets.deposits",
+    value: resolveRdDepositContribution(deposit, moment)?.currentValue ?? 0,
+  }),
   check: (deposit) =>
     negative(deposit.monthly_installment, "Monthly installment") ??
     negative(deposit.maturity_amount, "Maturity amount") ??

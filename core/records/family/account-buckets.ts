@@ -2,6 +2,7 @@
  * Every product's records by family account: one bucket for each member who holds some, and one for
  * those that nobody holds. The same identifiers everywhere, so one selection filters all products.
  */
+import type { ChangingValue } from "../../../common/day-change";
 import { byMember } from "../../../common/family-accounts";
 import type {
   AccountSummaryBucket,
@@ -88,12 +89,12 @@ export function accountBuckets<const Kind extends HeldRecords>(
   return buckets.sort(byMember(ORDERS[names]));
 }
 
-/** What a product's records are worth, for whoever adds up all that the family has. */
-export interface ProductWorth<Bucket extends AccountSummaryBucket, Value = number> {
+/** What a product with prices is worth, for whoever adds up all that the family has. */
+export interface ProductWorth<Bucket extends AccountSummaryBucket> {
   /** Whose the records are. */
   accounts: Bucket[];
-  /** Rupees, by the record's id. */
-  values: Map<number, Value>;
+  /** By the record's id. */
+  values: Map<number, ChangingValue>;
 }
 
 /** The member whose link of this role comes first decides where a record belongs. */

@@ -1,12 +1,14 @@
 import { beforeEach, describe, expect, it } from "vitest";
 import type { EntityLink, EntityRole } from "../../../common/records/household";
 import { ManualClock } from "../../platform/clock";
+import { now } from "../../platform/now";
 import { openTestVault } from "../../store/test-vault";
 import { vehicles } from "../assets/asset-kinds";
 import { createProfile } from "../family/household-people";
+import { readHoldings } from "../holdings";
 import { recordRequests } from "../record-service";
 import { refused, stored } from "../test-answers";
-import { insuranceAccounts, policyCovers } from "./policy-accounts";
+import { insuranceAccounts } from "./policy-accounts";
 import { healthPolicies, lifePolicies, vehiclePolicies } from "./policy-kinds";
 import { insuranceNotice } from "./renewal-notice";
 
@@ -108,17 +110,16 @@ it("tells what is covered, by kind, while it is", () => {
   stored(health.createPolicy(until("", 0), insured));
   stored(health.createPolicy(until("", 1000000), insured));
   stored(vehicle.createPolicy(until("", 850000), []));
-  expect(policyCovers()).toMatchObject({
-    life: new Map([
-      [1, 5000000],
-      [2, 0],
-    ]),
-    health: new Map([
-      [1, 0],
-      [2, 1000000],
-    ]),
-    vehicle: new Map([[1, 850000]]),
-  });
+  const covers = (["life", "health", "vehicle"] as const).flatMap((kind) =>
+    readHoldings()(`${kind}_insurance_policies`).map(({ id, worth }) => [id, worth(now())]),
+  );
+  expect(covers).toEqual([
+    [2, { name: "insurance.life", value: 0 }],
+    [1, { name: "insurance.life", value: 5000000 }],
+    [1, { name: "insurance.health", value: 0 }],
+    [2, { name: "insurance.health", value: 1000000 }],
+    [1, { name: "insurance.vehicle", value: 850000 }],
+  ]);
 });
 
 it("announces the premiums of the next thirty days", () => {

@@ -1,7 +1,9 @@
 /** How life, health and vehicle insurance policies are written down. */
+import { isPolicyExpired } from "../../../common/dues/policies";
+import { positiveAmount } from "../../../common/money";
 import type { EntityLink, VehicleLink } from "../../../common/records/household";
 import type { InsurancePolicy, VehiclePolicy } from "../../../common/records/insurance";
-import type { RecordKind } from "../record-kind";
+import type { RecordKind, Worth } from "../record-kind";
 import { RecordStore } from "../record-store";
 
 type Members = { links: EntityLink[] };
@@ -23,6 +25,14 @@ const called = (kind: "life" | "health" | "vehicle") => ({
   undeleted: "Unable to delete policy. Please try again.",
 });
 
+/** Nothing once it has expired. */
+const coverOf =
+  (kind: "life" | "health" | "vehicle") =>
+  (policy: InsurancePolicy, moment: Date): Worth => ({
+    name: `insurance.${kind}`,
+    value: isPolicyExpired(policy, moment) ? 0 : (positiveAmount(policy.sum_assured) ?? 0),
+  });
+
 export const lifePolicies = policiesFor("life", "Add at least one insured person.");
 export const healthPolicies = policiesFor("health", "Add at least one covered person.");
 
@@ -43,6 +53,7 @@ function policiesFor(
         to: "profile_id",
       },
     },
+    worth: coverOf(kind),
     check: (_, { links }) =>
       links.some(({ role }) => role === "insured") ? undefined : nobodyInsured,
   };
@@ -62,6 +73,7 @@ export const vehiclePolicies: RecordKind<"policy", VehiclePolicy, { vehicleLinks
         to: "vehicle_id",
       },
     },
+    worth: coverOf("vehicle"),
   };
 
 export const lifePolicyStore = new RecordStore(lifePolicies);

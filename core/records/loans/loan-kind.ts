@@ -1,6 +1,9 @@
 /** How loans are written down. */
+import { isLoanActive, normalizeLoanType } from "../../../common/dues/loans";
+import { positiveAmount } from "../../../common/money";
 import type { EntityLink, PropertyLink, VehicleLink } from "../../../common/records/household";
-import type { Loan } from "../../../common/records/loans";
+import type { Loan, LoanType } from "../../../common/records/loans";
+import type { AmountName } from "../../../common/records/net-worth";
 import { negative, type RecordKind } from "../record-kind";
 import { RecordStore } from "../record-store";
 
@@ -8,6 +11,14 @@ type LoanLinks = {
   links: EntityLink[];
   vehicleLinks: VehicleLink[];
   propertyLinks: PropertyLink[];
+};
+
+const COUNTS_AS: Record<LoanType, AmountName> = {
+  home_loan: "liabilities.home",
+  personal_loan: "liabilities.personal",
+  vehicle_loan: "liabilities.vehicle",
+  credit_card: "liabilities.credit",
+  other: "liabilities.other",
 };
 
 export const loanKind: RecordKind<"loan", Loan, LoanLinks> = {
@@ -27,6 +38,11 @@ export const loanKind: RecordKind<"loan", Loan, LoanLinks> = {
     vehicleLinks: { table: "loan_vehicles", record: "loan_id", to: "vehicle_id" },
     propertyLinks: { table: "loan_properties", record: "loan_id", to: "property_id" },
   },
+  // Closed loans owe nothing.
+  worth: (loan, moment) => ({
+    name: COUNTS_AS[normalizeLoanType(loan.loan_type)],
+    value: isLoanActive(loan, moment) ? (positiveAmount(loan.current_outstanding) ?? 0) : 0,
+  }),
   check: ({ current_outstanding, monthly_emi }) =>
     negative(current_outstanding, "Outstanding amount") ?? negative(monthly_emi, "Monthly EMI"),
   // Only these two types are secured by what they paid for.

@@ -2,12 +2,13 @@ import { beforeEach, describe, expect, it } from "vitest";
 import type { EntityLink, RecordFields } from "../../../common/records/household";
 import type { Loan } from "../../../common/records/loans";
 import { ManualClock } from "../../platform/clock";
+import { now } from "../../platform/now";
 import { openTestVault } from "../../store/test-vault";
 import { properties, vehicles } from "../assets/asset-kinds";
 import { createProfile } from "../family/household-people";
+import { accountsOf, readHoldings } from "../holdings";
 import { recordRequests } from "../record-service";
 import { refused, stored } from "../test-answers";
-import { loanAccounts, owedLoans } from "./loan-accounts";
 import { loanKind } from "./loan-kind";
 import { liabilitiesNotice } from "./loan-notice";
 
@@ -78,7 +79,7 @@ describe("what is owed", () => {
   it("belongs to the first borrower", () => {
     stored(lend({}, [borrower(ravi, 1), borrower(asha, 0)]));
     stored(lend());
-    expect(loanAccounts()).toMatchObject([
+    expect(accountsOf(loanKind)).toMatchObject([
       { name: "Asha Rao", loanIds: [1], loanCount: 1 },
       { name: "Unlinked", loanIds: [2], loanCount: 1 },
     ]);
@@ -93,9 +94,13 @@ describe("what is owed", () => {
       { loan_type: "credit_card" },
     ])
       stored(lend(loan));
-    expect(owedLoans().owed).toEqual([
-      { id: 1, type: "home_loan", outstanding: 4200000 },
-      { id: 3, type: "other", outstanding: 50000.5 },
+    const owed = readHoldings()("loans").map(({ worth }) => worth(now()));
+    expect(owed.map(({ name, value }) => [name, value])).toEqual([
+      ["liabilities.home", 4200000],
+      ["liabilities.home", 0],
+      ["liabilities.other", 50000.5],
+      ["liabilities.credit", 0],
+      ["liabilities.credit", 0],
     ]);
   });
 

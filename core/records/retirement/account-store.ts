@@ -57,8 +57,8 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
   }
 
   /** By family account. */
-  summary(entries: readonly RetirementEntry<Account>[] = this.list()): RetirementBucket[] {
-    const records = entries.map(({ account, profile }) => ({
+  summary(): RetirementBucket[] {
+    const records = this.list().map(({ account, profile }) => ({
       id: account.id,
       profileId: profile?.profileId,
     }));

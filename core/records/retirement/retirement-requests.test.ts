@@ -4,15 +4,16 @@ import type { EpfAccountFields } from "../../../common/records/retirement";
 import type { EpfoScrapePayload } from "../../notices/captures";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { ManualClock } from "../../platform/clock";
+import { now } from "../../platform/now";
 import type { Connection } from "../../store/connection";
 import { openTestVault } from "../../store/test-vault";
 import { CredentialVaultService } from "../credentials/credential-service";
 import { createProfile } from "../family/household-people";
+import { readHoldings } from "../holdings";
 import { refused, stored } from "../test-answers";
 import { EpfAccountService as epf, saveFromPortalPayload } from "./epf-accounts";
 import { registerEpfPortalSubscriber } from "./epf-captures";
 import { NpsAccountService as nps, PpfAccountService as ppf } from "./hand-kept-accounts";
-import { retirementWorth } from "./retirement-worth";
 
 const NOW = "2025-06-15T04:30:00.000Z";
 const NOBODY = 99;
@@ -358,14 +359,16 @@ it("tells what each account is worth, and to whom it belongs", () => {
     { pran: "1", member_name: "R", tier1_current_value: 3, tier2_current_value: 4 },
     null,
   );
-  const worth = Object.entries(retirementWorth()).map(([scheme, { accounts, values }]) => [
-    scheme,
-    accounts.map(({ identifier }) => identifier),
-    [...values.values()],
-  ]);
+  const worth = (["epf", "ppf", "nps"] as const).map((scheme) =>
+    readHoldings()(`${scheme}_accounts`).map((held) => [held.profileId, held.worth(now()).value]),
+  );
   expect(worth).toEqual([
-    ["epf", [String(ravi)], [0, 6, 8]],
-    ["ppf", [String(asha)], [5]],
-    ["nps", ["NON_LINKED"], [7]],
+    [
+      [ravi, 0],
+      [ravi, 6],
+      [ravi, 8],
+    ],
+    [[asha, 5]],
+    [[undefined, 7]],
   ]);
 });
