@@ -1,4 +1,5 @@
 /** The household's balance on one page. Amounts are rupees. */
+import { byName } from "../by-name";
 import type { Identified } from "../family-accounts";
 import { OTHER_ASSET_NAMES } from "./assets";
 import type { AccountSummaryBucket, DayChange } from "./household";
@@ -52,17 +53,10 @@ export function breakdownOf(
   amountOf: (name: AmountName) => number,
 ): Omit<NetWorthSnapshot["breakdown"], "vault"> {
   return {
-    assets: each(ASSET_NAMES, (name) => ({ marketValue: amountOf(`assets.${name}`) })),
-    insurance: each(COVER_NAMES, (name) => ({ coverAmount: amountOf(`insurance.${name}`) })),
-    liabilities: each(DEBT_NAMES, (name) => ({ outstanding: amountOf(`liabilities.${name}`) })),
+    assets: byName(ASSET_NAMES, (name) => ({ marketValue: amountOf(`assets.${name}`) })),
+    insurance: byName(COVER_NAMES, (name) => ({ coverAmount: amountOf(`insurance.${name}`) })),
+    liabilities: byName(DEBT_NAMES, (name) => ({ outstanding: amountOf(`liabilities.${name}`) })),
   };
-}
-
-function each<Name extends string, Figure>(
-  names: readonly Name[],
-  figureOf: (name: Name) => Figure,
-): Record<Name, Figure> {
-  return Object.fromEntries(names.map((name) => [name, figureOf(name)])) as Record<Name, Figure>;
 }
 
 /** One family account over all products, as the page's filter offers it. */

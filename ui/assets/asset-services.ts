@@ -5,7 +5,7 @@ const outside = (what: string) => ({
   success: false as const,
   error: `${what} only available in the desktop app.`,
 });
-const NO_SUMMARY = { getAccountsSummary: { fails: () => [], outside: [] } };
+export const NO_SUMMARY = { getAccountsSummary: { fails: () => [], outside: [] } };
 
 const noProperty = outside("Real estate is");
 export const realEstatePropertyService = {
@@ -31,7 +31,8 @@ export const vehicleAssetService = {
   ...buildFacade("VehicleAssetService", (api) => api.otherAssets?.vehicles?.summary, NO_SUMMARY),
 };
 
-const assetSubstitutes = (what: string) => ({
+/** For a kind whose records are just called assets. */
+export const assetSubstitutes = (what: string) => ({
   listAssets: { fails: failure("Failed to load assets."), outside: outside(what) },
   getAsset: { fails: failure("Failed to load asset."), outside: outside(what) },
   createAsset: { fails: failure("Failed to create asset."), outside: outside(what) },

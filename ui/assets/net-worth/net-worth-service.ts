@@ -1,10 +1,11 @@
 /** Asks for the household's balance: of all family accounts, or of exactly those selected. */
-import type { NetWorthBucket, NetWorthSnapshot } from "../../../common/records/net-worth";
+import {
+  breakdownOf,
+  type NetWorthBucket,
+  type NetWorthSnapshot,
+} from "../../../common/records/net-worth";
 import { buildFacade, messageFailure } from "../../shell/bridge/facade";
 
-const value = { marketValue: 0 };
-const debt = { outstanding: 0 };
-const cover = { coverAmount: 0 };
 const none = { count: 0 };
 
 /** For a page outside the application. */
@@ -21,18 +22,7 @@ const emptyPageData: { buckets: NetWorthBucket[]; snapshot: NetWorthSnapshot } =
       marketDayChange: null,
     },
     breakdown: {
-      assets: {
-        mutualFunds: value,
-        stocks: value,
-        retirement: value,
-        deposits: value,
-        realEstate: value,
-        goldSilver: value,
-        vehicles: value,
-        misc: value,
-      },
-      liabilities: { home: debt, personal: debt, vehicle: debt, credit: debt, other: debt },
-      insurance: { life: cover, health: cover, vehicle: cover },
+      ...breakdownOf(() => 0),
       vault: { notes: none, documents: none, passwords: none },
     },
     pinnedNote: null,

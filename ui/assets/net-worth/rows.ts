@@ -1,5 +1,6 @@
 /** What the household owns, owes, insures and keeps: the rows of the page's columns, and where each leads. */
-import type { NetWorthSnapshot } from "../../../common/records/net-worth";
+import { ASSET_NAMES, type NetWorthSnapshot } from "../../../common/records/net-worth";
+import { ASSETS } from "../asset-names";
 
 type Breakdown = NetWorthSnapshot["breakdown"];
 
@@ -12,25 +13,14 @@ export interface BreakdownRow {
   figure(breakdown: Breakdown): number;
 }
 
-const assetRow = (rowKey: keyof Breakdown["assets"], label: string, path: string) => ({
+export const NET_WORTH_ASSET_ROWS = ASSET_NAMES.map((rowKey) => ({
   rowKey,
-  label,
-  path,
+  label: ASSETS[rowKey].label,
+  path: ASSETS[rowKey].path,
   kind: "currency" as const,
   destination: rowKey.replace(/([a-z])([A-Z])/g, "$1_$2").toLowerCase(),
   figure: ({ assets }: Breakdown) => assets[rowKey].marketValue,
-});
-
-export const NET_WORTH_ASSET_ROWS = [
-  assetRow("mutualFunds", "Mutual funds", "/assets/mutual-funds"),
-  assetRow("stocks", "Stocks & ETFs", "/assets/stocks"),
-  assetRow("retirement", "Retirement (EPF, PPF, NPS)", "/assets/fixed-income"),
-  assetRow("deposits", "Bank & Deposits", "/assets/deposits"),
-  assetRow("realEstate", "Real Estate", "/assets/real-estate"),
-  assetRow("goldSilver", "Gold & silver", "/assets/other/gold-silver"),
-  assetRow("vehicles", "Vehicles", "/assets/other/vehicles"),
-  assetRow("misc", "Other assets", "/assets/other/misc"),
-];
+}));
 
 const liabilityRow = (key: keyof Breakdown["liabilities"], label: string): BreakdownRow => ({
   label,

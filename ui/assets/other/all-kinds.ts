@@ -1,57 +1,81 @@
-/** Gold and silver, vehicles and other assets as one: where they are read from, and whose they are. */
-import type { AssetBucket, VehicleBucket } from "../../../common/records/assets";
-import type { AccountSummaryBucket } from "../../../common/records/household";
+/** All kinds of other assets as one: where the overview reads and adds them, and whose they are. */
+import { byName } from "../../../common/by-name";
+import { OTHER_ASSET_NAMES, type OtherAssetName } from "../../../common/records/assets";
+import type { AccountSummaryBucket, HouseholdRecord } from "../../../common/records/household";
 import {
+  type Counted,
   type FamilyAccountOption,
-  mergeOtherAssetsBucketsForOverview,
+  mergeBucketsForOverview,
 } from "../../shell/people/account-options";
-import type { RecordSources } from "../../shell/records/record-page";
-import { goldSilverAssetService, miscAssetService, vehicleAssetService } from "../asset-services";
-import { type GoldSilverRows, goldSilverPage } from "../gold-silver/gold-silver-page";
-import { type VehicleRows, vehiclePage } from "../vehicles/vehicle-page";
-import { type MiscRows, miscPage } from "./misc-page";
+import type { AddOffer, RecordPage, RecordSources } from "../../shell/records/record-page";
+import type { Valued } from "../asset-types";
+import { goldSilverPage } from "../gold-silver/gold-silver-page";
+import { vehiclePage } from "../vehicles/vehicle-page";
+import { miscPage } from "./misc-page";
 
-export type AllKinds = GoldSilverRows & VehicleRows & MiscRows;
+/** Each by its own page, with the word that counts them in the filter of family accounts: "2 Gold". */
+export const KINDS: { [Name in OtherAssetName]: Kind<Name> } = {
+  goldSilver: kind(goldSilverPage, "Gold"),
+  vehicles: kind(vehiclePage, "Vehicle"),
+  misc: kind(miscPage, "Misc"),
+};
+
+interface Kind<Name extends OtherAssetName> {
+  title: string;
+  add: readonly AddOffer<Record<Name, object>>[];
+  accounts(): Promise<AccountSummaryBucket[]>;
+  list: { record(row: object): HouseholdRecord & Valued } & AnyPage["lists"][string];
+  word: string;
+}
+
+/** What is in a row or an account is known to the kind's own page. */
+type AnyPage = RecordPage<Record<string, object>, AccountSummaryBucket>;
+
+function kind<Name extends OtherAssetName, Row, Account extends AccountSummaryBucket>(
+  page: RecordPage<Record<Name, Row>, Account>,
+  word: string,
+): Kind<Name> {
+  const [list] = Object.values(page.lists);
+  return { ...page, list, word } as unknown as Kind<Name>;
+}
+
+export type AllKinds = Record<OtherAssetName, object>;
 
 /** A family account, with what it holds of each kind. */
 interface Account extends FamilyAccountOption {
-  ids: { readonly [List in keyof AllKinds]: readonly number[] };
+  ids: Record<OtherAssetName, readonly number[]>;
 }
 
 export const allKinds: RecordSources<AllKinds, Account> = {
   title: "Other Assets",
   failure: "Something went wrong loading assets.",
   accounts: {
-    summaries: {
-      goldSilver: goldSilverAssetService.getAccountsSummary,
-      vehicles: vehicleAssetService.getAccountsSummary,
-      misc: miscAssetService.getAccountsSummary,
-    },
-    join,
+    summaries: byName(OTHER_ASSET_NAMES, (name) => KINDS[name].accounts),
+    join: mergeOtherAssetsBucketsForOverview,
   },
-  lists: {
-    goldSilver: { ...goldSilverPage.lists.goldSilver, idsOf: ({ ids }) => ids.goldSilver },
-    vehicles: { ...vehiclePage.lists.vehicles, idsOf: ({ ids }) => ids.vehicles },
-    misc: { ...miscPage.lists.misc, idsOf: ({ ids }) => ids.misc },
-  },
+  lists: byName(OTHER_ASSET_NAMES, (name) => ({
+    ...KINDS[name].list,
+    idsOf: ({ ids }: Account) => ids[name],
+  })),
 };
 
-interface Summaries {
-  goldSilver: AssetBucket[];
-  vehicles: VehicleBucket[];
-  misc: AssetBucket[];
-}
-
-function join({ goldSilver, vehicles, misc }: Summaries): Account[] {
-  return mergeOtherAssetsBucketsForOverview(goldSilver, vehicles, misc).map((option) => {
-    const isSame = ({ identifier }: AccountSummaryBucket) => identifier === option.identifier;
-    return {
-      ...option,
-      ids: {
-        goldSilver: goldSilver.find(isSame)?.assetIds ?? [],
-        vehicles: vehicles.find(isSame)?.vehicleIds ?? [],
-        misc: misc.find(isSame)?.assetIds ?? [],
-      },
-    };
-  });
+function mergeOtherAssetsBucketsForOverview(
+  summaries: Record<OtherAssetName, AccountSummaryBucket[]>,
+): Account[] {
+  const idsIn = (name: OtherAssetName, account: AccountSummaryBucket | undefined) =>
+    account ? KINDS[name].list.idsOf(account) : [];
+  const options = mergeBucketsForOverview(
+    OTHER_ASSET_NAMES.flatMap((name) =>
+      summaries[name].map((each): Counted => [KINDS[name].word, idsIn(name, each).length, each]),
+    ),
+  );
+  return options.map((option) => ({
+    ...option,
+    ids: byName(OTHER_ASSET_NAMES, (name) =>
+      idsIn(
+        name,
+        summaries[name].find(({ identifier }) => identifier === option.identifier),
+      ),
+    ),
+  }));
 }

@@ -1,11 +1,11 @@
 /** The tabs above everything that the household owns besides money and property. */
+import { OTHER_ASSET_NAMES } from "../../../common/records/assets";
 import { TabbedPageLayout } from "../../shell/page/tabbed-page-layout";
+import { ASSETS, tabOf } from "../asset-names";
 
 const TABS = [
   { label: "Overview", path: "/assets/other/overview" },
-  { label: "Gold & Silver", path: "/assets/other/gold-silver" },
-  { label: "Vehicles", path: "/assets/other/vehicles" },
-  { label: "Other", path: "/assets/other/misc" },
+  ...OTHER_ASSET_NAMES.map((name) => ({ label: tabOf(name), path: ASSETS[name].path })),
 ];
 
 export const OtherAssetsLayout = () => <TabbedPageLayout tabs={TABS} />;

@@ -2,6 +2,8 @@
 import Box from "@mui/material/Box";
 import { useState } from "react";
 import { useNavigate } from "react-router";
+import { byName } from "../../../common/by-name";
+import { OTHER_ASSET_NAMES, type OtherAssetName } from "../../../common/records/assets";
 import { DefaultSegmentTooltipContent } from "../../shell/charts/category-bar";
 import { EmptyState } from "../../shell/page/empty-state";
 import { PageContainer } from "../../shell/page/page-container";
@@ -13,36 +15,14 @@ import { shownLists } from "../../shell/records/record-groups";
 import { useRecordLists } from "../../shell/records/record-lists";
 import type { AddOffer } from "../../shell/records/record-page";
 import { UnreadNotice } from "../../shell/records/unread-notice";
+import { ASSETS, tabOf } from "../asset-names";
 import { AssetSummary } from "../asset-summary";
 import { sumCurrentValue } from "../asset-types";
-import { AddGoldSilverAssetModal } from "../gold-silver/gold-silver-dialog";
-import { goldSilverPage } from "../gold-silver/gold-silver-page";
-import { AddVehicleModal } from "../vehicles/vehicle-dialog";
-import { vehiclePage } from "../vehicles/vehicle-page";
-import { type AllKinds, allKinds } from "./all-kinds";
-import { AddMiscAssetModal } from "./misc-dialog";
-import { miscPage } from "./misc-page";
+import { type AllKinds, allKinds, KINDS } from "./all-kinds";
 
-const CATEGORIES: readonly { id: keyof AllKinds; label: string; path: string }[] = [
-  { id: "goldSilver", label: "Gold & Silver", path: "/assets/other/gold-silver" },
-  { id: "vehicles", label: "Vehicles", path: "/assets/other/vehicles" },
-  { id: "misc", label: "Other assets", path: "/assets/other/misc" },
-];
-
-const headed = <Row,>(section: string, offers: readonly AddOffer<Row>[]) =>
-  offers.map((offer, at) => (at === 0 ? { ...offer, section } : offer));
-
-const OFFERS: readonly AddOffer<AllKinds>[] = [
-  ...headed("Gold & Silver", goldSilverPage.add),
-  ...headed("Vehicles", vehiclePage.add),
-  ...headed("Other", miscPage.add),
-];
-
-const DIALOGS = {
-  goldSilver: AddGoldSilverAssetModal,
-  vehicles: AddVehicleModal,
-  misc: AddMiscAssetModal,
-};
+const OFFERS: readonly AddOffer<AllKinds>[] = OTHER_ASSET_NAMES.flatMap((name) =>
+  KINDS[name].add.map((offer, at) => (at === 0 ? { ...offer, section: tabOf(name) } : offer)),
+);
 
 export function OtherAssetsOverview() {
   const read = useRecordLists(allKinds);
@@ -52,18 +32,17 @@ export function OtherAssetsOverview() {
   const { isDataHidden } = usePrivacy();
 
   const shown = shownLists(allKinds, lists, selection);
-  const worths = {
-    goldSilver: shown.goldSilver?.map(({ asset }) => asset) ?? [],
-    vehicles: shown.vehicles?.map(({ vehicle }) => vehicle) ?? [],
-    misc: shown.misc?.map(({ asset }) => asset) ?? [],
-  };
+  const worths = byName(OTHER_ASSET_NAMES, (name) =>
+    (shown[name] ?? []).map((row) => KINDS[name].list.record(row)),
+  );
   const all = Object.values(worths).flat();
   const isFirstReading = isLoading && Object.keys(lists).length === 0;
   // A sum without one of its lists would be a wrong one.
-  const isKnown = CATEGORIES.every(({ id }) => lists[id] && !unread[id] && read.areOwnersKnown(id));
+  const isKnown = OTHER_ASSET_NAMES.every(
+    (name) => lists[name] && !unread[name] && read.areOwnersKnown(name),
+  );
   const isNothingThere = isKnown && Object.values(lists).every((rows) => rows.length === 0);
   const isNothingWorth = isKnown && !selection.isNothingSelected && sumCurrentValue(all) === 0;
-  const Dialog = adding && DIALOGS[adding.list];
   const addMenu = <AddMenu label="Add asset" offers={OFFERS} onAdd={setAdding} />;
 
   return (
@@ -87,16 +66,13 @@ export function OtherAssetsOverview() {
           segments={
             isNothingWorth
               ? undefined
-              : CATEGORIES.map(({ id, label }) => ({
-                  id,
-                  label,
-                  value: sumCurrentValue(worths[id]),
+              : OTHER_ASSET_NAMES.map((name) => ({
+                  id: name,
+                  label: KINDS[name].title,
+                  value: sumCurrentValue(worths[name]),
                 }))
           }
-          onSegmentClick={({ id }) => {
-            const category = CATEGORIES.find((each) => each.id === id);
-            if (category) navigate(category.path);
-          }}
+          onSegmentClick={({ id }) => navigate(ASSETS[id as OtherAssetName].path)}
           renderSegmentTooltip={(segment) => (
             <DefaultSegmentTooltipContent
               {...segment}
@@ -119,17 +95,20 @@ export function OtherAssetsOverview() {
           />
         )}
       </Box>
-      {Dialog && (
-        <Dialog
-          mode="add"
-          type={adding?.type}
-          profiles={read.profiles}
-          onSaved={() => read.reload({ selectAll: true })}
-          onFailed={() => read.reload()}
-          onProfilesRefresh={read.reloadProfiles}
-          onClose={() => setAdding(null)}
-        />
-      )}
+      {adding &&
+        KINDS[adding.list].list.dialog(
+          {
+            mode: "add",
+            type: adding.type,
+            profiles: read.profiles,
+            onSaved: () => read.reload({ selectAll: true }),
+            onFailed: () => read.reload(),
+            onProfilesRefresh: read.reloadProfiles,
+            onClose: () => setAdding(null),
+          },
+          lists,
+          {},
+        )}
     </PageContainer>
   );
 }

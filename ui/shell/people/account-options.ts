@@ -80,7 +80,8 @@ function accountOf({ identifier, type, name, metadata }: AccountSummaryBucket) {
   return { identifier, type, name, metadata };
 }
 
-type Counted = [word: string, count: number, account: AccountSummaryBucket];
+/** How many records of a kind an account holds: "2 EPF". */
+export type Counted = [word: string, count: number, account: AccountSummaryBucket];
 
 /** The family accounts over EPF, PPF and NPS together. */
 export function mergeRetirementBucketsForOverview(
@@ -90,24 +91,11 @@ export function mergeRetirementBucketsForOverview(
 ): FamilyAccountOption[] {
   const of = (word: string, buckets: readonly RetirementBucket[]) =>
     buckets.map((bucket): Counted => [word, bucket.accountCount, bucket]);
-  return merge([...of("EPF", epf), ...of("PPF", ppf), ...of("NPS", nps)]);
-}
-
-/** The family accounts over gold and silver, vehicles and other assets together. */
-export function mergeOtherAssetsBucketsForOverview(
-  goldSilver: readonly AssetBucket[],
-  vehicles: readonly VehicleBucket[],
-  misc: readonly AssetBucket[],
-): FamilyAccountOption[] {
-  return merge([
-    ...goldSilver.map((bucket): Counted => ["Gold", bucket.assetCount, bucket]),
-    ...vehicles.map((bucket): Counted => ["Vehicle", bucket.vehicleCount, bucket]),
-    ...misc.map((bucket): Counted => ["Misc", bucket.assetCount, bucket]),
-  ]);
+  return mergeBucketsForOverview([...of("EPF", epf), ...of("PPF", ppf), ...of("NPS", nps)]);
 }
 
 /** One entry for each account that holds anything: members by name, then what belongs to nobody. */
-function merge(holdings: Counted[]): FamilyAccountOption[] {
+export function mergeBucketsForOverview(holdings: readonly Counted[]): FamilyAccountOption[] {
   const options = new Map<string, FamilyAccountOption>();
   for (const [word, number, bucket] of holdings) {
     const option = options.get(bucket.identifier) ?? { ...accountOf(bucket), secondaryLabel: "" };

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { AccountSummaryBucket } from "../../../common/records/household";
 import {
   familyAccountOptions,
-  mergeOtherAssetsBucketsForOverview,
+  mergeBucketsForOverview,
   mergeRetirementBucketsForOverview,
 } from "./account-options";
 import { keptSelection, shownRecords } from "./account-selection";
@@ -58,11 +58,11 @@ test("an overview has one entry for each account that holds anything, whoever's 
     ["meera", "2 EPF · 1 NPS"],
     ["NON_LINKED", "1 EPF"],
   ]);
-  const assets = mergeOtherAssetsBucketsForOverview(
-    [account("Arun", { assetIds: [], assetCount: 1 })],
-    [account("Arun", { vehicleIds: [], vehicleCount: 2 })],
-    [],
-  );
+  const assets = mergeBucketsForOverview([
+    ["Gold", 1, account("Arun", {})],
+    ["Vehicle", 2, account("Arun", {})],
+    ["Misc", 0, account("Arun", {})],
+  ]);
   expect(assets.map(({ secondaryLabel }) => secondaryLabel)).toEqual(["1 Gold · 2 Vehicle"]);
 });
 
