@@ -63,7 +63,7 @@ export interface VehicleEntry {
   links: EntityLink[];
 }
 
-export interface AssetEntry<Kind extends GoldSilverAsset | MiscAsset> {
+export interface AssetEntry<Kind extends Asset> {
   asset: Kind;
   links: EntityLink[];
 }
@@ -73,16 +73,16 @@ export type VehicleBucket = AccountSummaryBucket<{ vehicleIds: number[]; vehicle
 /** Gold and silver, and other assets alike. */
 export type AssetBucket = AccountSummaryBucket<{ assetIds: number[]; assetCount: number }>;
 
-/** And for gold and silver as for other assets. */
-interface Assets<Asset extends GoldSilverAsset | MiscAsset> {
-  listAssets(): RecordResult<{ assets: AssetEntry<Asset>[] }>;
-  getAsset(id: number): RecordResult<AssetEntry<Asset>>;
-  createAsset(asset: RecordFields<Asset>, owners: EntityLink[]): RecordResult<AssetEntry<Asset>>;
+/** Of every kind whose records are just called assets. */
+interface Assets<Kind extends Asset> {
+  listAssets(): RecordResult<{ assets: AssetEntry<Kind>[] }>;
+  getAsset(id: number): RecordResult<AssetEntry<Kind>>;
+  createAsset(asset: RecordFields<Kind>, owners: EntityLink[]): RecordResult<AssetEntry<Kind>>;
   updateAsset(
     id: number,
-    asset: RecordFields<Asset>,
+    asset: RecordFields<Kind>,
     owners: EntityLink[],
-  ): RecordResult<AssetEntry<Asset>>;
+  ): RecordResult<AssetEntry<Kind>>;
   deleteAsset(id: number): CommandResult;
 }
 

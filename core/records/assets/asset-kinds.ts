@@ -14,7 +14,7 @@ import type { EntityLink } from "../../../common/records/household";
 import { counted } from "../../../common/text";
 import { vehiclePolicyStore } from "../insurance/policy-kinds";
 import { loanStore } from "../loans/loan-kind";
-import { negative, type RecordKind, type StoredFields } from "../record-kind";
+import { negative, type RecordKind } from "../record-kind";
 
 type Owners = { links: EntityLink[] };
 
@@ -122,7 +122,7 @@ function unknownType(types: readonly string[], type: string, sentence: string) {
 }
 
 /** A property needn't have a value, everything else does; nothing is one too. */
-function brokenValue(asset: StoredFields<VehicleAsset | GoldSilverAsset | MiscAsset>) {
+function brokenValue(asset: Pick<MiscAsset, "current_value" | "purchase_value">) {
   if (!Number.isFinite(asset.current_value)) return "Please enter the current estimated value.";
   return (
     negative(asset.current_value, "Current value") ??
