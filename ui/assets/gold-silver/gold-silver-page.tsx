@@ -5,7 +5,8 @@ import {
   GOLD_SILVER_ASSET_TYPES,
   type GoldSilverAsset,
 } from "../../../common/records/assets";
-import { familyAccountOptions } from "../../shell/people/account-options";
+import { counted } from "../../../common/text";
+import { accountOption } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
 import { AssetCard } from "../asset-card";
@@ -31,7 +32,8 @@ export const goldSilverPage: RecordPage<GoldSilverRows, AssetBucket> = {
   outside: "Gold and silver are only available in the desktop app.",
   failure: "Something went wrong loading assets.",
   accounts: goldSilverAssetService.getAccountsSummary,
-  accountOptions: (accounts) => familyAccountOptions("goldSilver", accounts),
+  accountOptions: (accounts) =>
+    accounts.map((each) => accountOption(each, counted(each.assetCount, "holding"))),
   lists: {
     goldSilver: {
       load: goldSilverAssetService.listAssets,

@@ -1,7 +1,8 @@
 /** The page of assets of no kind of their own, as a table. */
 import type { AssetBucket, AssetEntry, MiscAsset } from "../../../common/records/assets";
+import { counted } from "../../../common/text";
 import type { BarSegment } from "../../shell/charts/shares";
-import { familyAccountOptions } from "../../shell/people/account-options";
+import { accountOption } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
 import { AssetCard } from "../asset-card";
@@ -19,7 +20,8 @@ export const miscPage: RecordPage<MiscRows, AssetBucket> = {
   outside: "Other assets are only available in the desktop app.",
   failure: "Something went wrong loading assets.",
   accounts: miscAssetService.getAccountsSummary,
-  accountOptions: (accounts) => familyAccountOptions("misc", accounts),
+  accountOptions: (accounts) =>
+    accounts.map((each) => accountOption(each, counted(each.assetCount, "asset"))),
   lists: {
     misc: {
       load: miscAssetService.listAssets,

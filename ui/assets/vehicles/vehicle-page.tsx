@@ -5,7 +5,8 @@ import {
   type VehicleBucket,
   type VehicleEntry,
 } from "../../../common/records/assets";
-import { familyAccountOptions } from "../../shell/people/account-options";
+import { counted } from "../../../common/text";
+import { accountOption } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
 import { AssetCard } from "../asset-card";
@@ -32,7 +33,8 @@ export const vehiclePage: RecordPage<VehicleRows, VehicleBucket> = {
   outside: "Vehicles are only available in the desktop app.",
   failure: "Something went wrong loading vehicles.",
   accounts: vehicleAssetService.getAccountsSummary,
-  accountOptions: (accounts) => familyAccountOptions("vehicles", accounts),
+  accountOptions: (accounts) =>
+    accounts.map((each) => accountOption(each, counted(each.vehicleCount, "vehicle"))),
   lists: {
     vehicles: {
       ...vehicleSource,

@@ -1,6 +1,6 @@
 /** How the family accounts of each product read in the filter: whose they are and what they hold. */
 import { byMember, type Identified, identifierOf } from "../../../common/family-accounts";
-import type { AssetBucket, PropertyBucket, VehicleBucket } from "../../../common/records/assets";
+import type { PropertyBucket } from "../../../common/records/assets";
 import type { DepositsBucket } from "../../../common/records/deposits";
 import type { FundBucket } from "../../../common/records/funds";
 import type { AccountSummaryBucket } from "../../../common/records/household";
@@ -22,9 +22,6 @@ interface ProductBuckets {
   /** EPF, PPF or NPS alone. */
   retirement: RetirementBucket;
   realEstate: PropertyBucket;
-  goldSilver: AssetBucket;
-  vehicles: VehicleBucket;
-  misc: AssetBucket;
   loans: LoanBucket;
   insurance: InsuranceBucket;
 }
@@ -46,9 +43,6 @@ const SECONDARY_LABELS: {
     ]) || NO_ACCOUNTS,
   retirement: ({ accountCount }) => counted(accountCount, "account"),
   realEstate: ({ propertyCount }) => counted(propertyCount, "property", "properties"),
-  goldSilver: ({ assetCount }) => counted(assetCount, "holding"),
-  vehicles: ({ vehicleCount }) => counted(vehicleCount, "vehicle"),
-  misc: ({ assetCount }) => counted(assetCount, "asset"),
   loans: ({ loanCount }) => counted(loanCount, "loan"),
   insurance: ({ lifeCount, healthCount, vehicleCount }) =>
     joined([
@@ -70,14 +64,16 @@ export function familyAccountOptions<Product extends keyof ProductBuckets>(
   buckets: readonly ProductBuckets[Product][],
 ): FamilyAccountOption[] {
   return buckets.map((bucket) => ({
-    ...accountOf(bucket),
-    secondaryLabel: SECONDARY_LABELS[product](bucket),
+    ...accountOption(bucket, SECONDARY_LABELS[product](bucket)),
     ...(product === "mutualFunds" && identifierOf(bucket)),
   }));
 }
 
-function accountOf({ identifier, type, name, metadata }: AccountSummaryBucket) {
-  return { identifier, type, name, metadata };
+export function accountOption(
+  { identifier, type, name, metadata }: AccountSummaryBucket,
+  secondaryLabel: string,
+): FamilyAccountOption {
+  return { identifier, type, name, metadata, secondaryLabel };
 }
 
 /** How many records of a kind an account holds: "2 EPF". */
@@ -98,7 +94,7 @@ export function mergeRetirementBucketsForOverview(
 export function mergeBucketsForOverview(holdings: readonly Counted[]): FamilyAccountOption[] {
   const options = new Map<string, FamilyAccountOption>();
   for (const [word, number, bucket] of holdings) {
-    const option = options.get(bucket.identifier) ?? { ...accountOf(bucket), secondaryLabel: "" };
+    const option = options.get(bucket.identifier) ?? accountOption(bucket, "");
     options.set(bucket.identifier, option);
     option.secondaryLabel = joined([option.secondaryLabel, number > 0 && `${number} ${word}`]);
   }
