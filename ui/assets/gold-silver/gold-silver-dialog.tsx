@@ -10,7 +10,7 @@ import type { RecordForm } from "../../shell/records/record-form";
 import type { DialogProps } from "../../shell/records/record-page";
 import { linkedMembers, linksTo, parseOptionalNum } from "../../shell/records/values";
 import { ASSET_BUTTONS, assetFields, missingValue } from "../asset-fields";
-import { goldSilverAssetService } from "../asset-services";
+import { goldSilverAssetService } from "./gold-silver-service";
 import {
   GOLD_SILVER_TYPE_CONFIG,
   getGoldSilverTypeConfig,

@@ -10,10 +10,10 @@ import { accountOption } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
 import { AssetCard } from "../asset-card";
-import { goldSilverAssetService } from "../asset-services";
 import { AssetSummary } from "../asset-summary";
 import { segmentsByType } from "../asset-types";
 import { AddGoldSilverAssetModal } from "./gold-silver-dialog";
+import { goldSilverAssetService } from "./gold-silver-service";
 import {
   formatGoldSilverAssetTypeChip,
   formatWeightLine,

@@ -9,7 +9,7 @@ import type { RecordForm } from "../../shell/records/record-form";
 import type { DialogProps } from "../../shell/records/record-page";
 import { linkedMembers, linksTo } from "../../shell/records/values";
 import { ASSET_BUTTONS, assetFields, missingValue } from "../asset-fields";
-import { miscAssetService } from "../asset-services";
+import { miscAssetService } from "./misc-service";
 
 const fields = assetFields(() => ({
   name: "e.g. Nvidia RSU Vested",

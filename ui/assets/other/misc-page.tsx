@@ -6,9 +6,9 @@ import { accountOption } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
 import { AssetCard } from "../asset-card";
-import { miscAssetService } from "../asset-services";
 import { AssetSummary } from "../asset-summary";
 import { AddMiscAssetModal } from "./misc-dialog";
+import { miscAssetService } from "./misc-service";
 
 export interface MiscRows {
   misc: AssetEntry<MiscAsset>;

@@ -5,7 +5,7 @@ import type { RecordForm } from "../../shell/records/record-form";
 import type { DialogProps } from "../../shell/records/record-page";
 import { linkedMembers, linksTo, parseOptionalNum } from "../../shell/records/values";
 import { ASSET_BUTTONS, assetFields } from "../asset-fields";
-import { realEstatePropertyService } from "../asset-services";
+import { realEstatePropertyService } from "./property-service";
 import { getPropertyTypeConfig, PROPERTY_TYPE_OPTIONS } from "./property-types";
 
 const examplesOf = ({ property_type }: { property_type: string }) =>

@@ -3,7 +3,7 @@ import type { PropertyEntry } from "../../../common/records/assets";
 import type { PropertyLink } from "../../../common/records/household";
 import type { LinkChoices } from "../../shell/records/record-form";
 import type { ListSource, OtherList } from "../../shell/records/record-page";
-import { realEstatePropertyService } from "../asset-services";
+import { realEstatePropertyService } from "./property-service";
 import { formatPropertyTypeLabel, getPropertyTypeConfig } from "./property-types";
 
 export const propertySource: ListSource = {

@@ -8,11 +8,11 @@ import { familyAccountOptions } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
 import { AssetCard } from "../asset-card";
-import { realEstatePropertyService } from "../asset-services";
 import { AssetSummary } from "../asset-summary";
 import { segmentsByType } from "../asset-types";
 import { AddRealEstatePropertyModal } from "./property-dialog";
 import { propertySource } from "./property-links";
+import { realEstatePropertyService } from "./property-service";
 import {
   formatPropertyTypeLabel,
   getPropertyTypeConfig,

@@ -9,7 +9,7 @@ import type { RecordForm } from "../../shell/records/record-form";
 import type { DialogProps } from "../../shell/records/record-page";
 import { linkedMembers, linksTo } from "../../shell/records/values";
 import { ASSET_BUTTONS, assetFields, missingValue } from "../asset-fields";
-import { vehicleAssetService } from "../asset-services";
+import { vehicleAssetService } from "./vehicle-service";
 import { getVehicleTypeConfig, VEHICLE_TYPE_CONFIG, vehicleTexts } from "./vehicle-types";
 
 const examplesOf = ({ vehicle_type }: { vehicle_type: string }) =>

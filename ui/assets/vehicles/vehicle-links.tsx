@@ -4,7 +4,7 @@ import type { VehicleLink } from "../../../common/records/household";
 import { InlineSensitiveIdentifier } from "../../shell/privacy/sensitive-data";
 import type { LinkChoices } from "../../shell/records/record-form";
 import type { ListSource, OtherList } from "../../shell/records/record-page";
-import { vehicleAssetService } from "../asset-services";
+import { vehicleAssetService } from "./vehicle-service";
 import { formatVehicleTypeChip, getVehicleTypeConfig } from "./vehicle-types";
 
 export const vehicleSource: ListSource = {

@@ -10,11 +10,11 @@ import { accountOption } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
 import { AssetCard } from "../asset-card";
-import { vehicleAssetService } from "../asset-services";
 import { AssetSummary } from "../asset-summary";
 import { segmentsByType } from "../asset-types";
 import { AddVehicleModal } from "./vehicle-dialog";
 import { vehicleLinkSubtitle, vehicleSource } from "./vehicle-links";
+import { vehicleAssetService } from "./vehicle-service";
 import { VEHICLE_TYPE_CONFIG, vehicleTexts } from "./vehicle-types";
 
 export interface VehicleRows {
