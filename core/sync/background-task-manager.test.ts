@@ -12,6 +12,7 @@ import { provideDailyServices } from "../notices/daily-updates";
 import { NotificationService } from "../notices/notifications";
 import { atSessionMoment } from "../notices/session-moments";
 import { SecurityService } from "../security/security-service";
+import { programSchemaVersion } from "../store/schema/migrations";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusService } from "./backup/backup-status";
 import { DatabaseBackupService } from "./backup/database-backup";
@@ -62,15 +63,17 @@ describe("readiness", () => {
 
   it("leaves a vault that a newer version has changed to the others, unless edits are unsent", async () => {
     const lock = () => vault.google.readJson(ASHA, "sync_lock.json");
-    vault.database.getDatabase().pragma("user_version = 6");
+    const setVersion = (version: number) =>
+      vault.database.getDatabase().pragma(`user_version = ${version}`);
+    setVersion(programSchemaVersion() + 1);
     expect(await tasks.ensureAppModeReady()).toBe(false);
     expect(gates().schemaCompatible).toMatchObject({ ok: false, state: "appOutdated" });
     expect(lock()).toMatchObject({ state: "held" });
 
-    vault.database.getDatabase().pragma("user_version = 5");
+    setVersion(programSchemaVersion());
     await tasks.ensureAppModeReady();
     await tasks.runBackupSync();
-    vault.database.getDatabase().pragma("user_version = 6");
+    setVersion(programSchemaVersion() + 1);
     expect(await tasks.ensureAppModeReady()).toBe(false);
     expect(gates()).toMatchObject({
       syncLock: { state: "released" },

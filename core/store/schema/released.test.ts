@@ -62,9 +62,11 @@ function shapeOf(db: Connection) {
  * A difference asks for a new migration, which gets a file of its own here. Never record a released
  * version anew: the vaults of its users stay as they are.
  */
+const HINT = "a new table or column needs a step at the end of core/store/schema/migrations.ts";
+
 it("has the schema that is on record for its version", async () => {
   const record = join(RELEASED, `${programSchemaVersion()}.sql`);
-  await expect(`${schemaTexts(present).join("\n")}\n`).toMatchFileSnapshot(record);
+  await expect(`${schemaTexts(present).join("\n")}\n`).toMatchFileSnapshot(record, HINT);
 });
 
 it.each(readdirSync(RELEASED))("brings a vault of %s up to date", (record) => {

@@ -17,6 +17,7 @@ import { SessionManager } from "../../security/keys/session";
 import { openImage } from "../../store/connection";
 import type { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
+import { programSchemaVersion } from "../../store/schema/migrations";
 import { openTestVault } from "../../store/test-vault";
 import { parseCloudMetadataBundle } from "../cloud/metadata-bundle";
 import { BackupFileManager } from "./backup-files";
@@ -238,7 +239,7 @@ describe("the metadata bundle", () => {
       platform: "darwin",
       arch: "arm64",
       databaseFileId: "F1",
-      dbSchemaVersion: 5,
+      dbSchemaVersion: programSchemaVersion(),
       payload: { salt: "ab".repeat(32), key: wrappedKey.toString("base64") },
     });
   });
