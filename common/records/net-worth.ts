@@ -16,8 +16,8 @@ export const ASSET_NAMES = [
 ] as const;
 export type AssetName = (typeof ASSET_NAMES)[number];
 
-const COVER_NAMES = ["life", "health", "vehicle"] as const;
-const DEBT_NAMES = ["home", "personal", "vehicle", "credit", "other"] as const;
+export const COVER_NAMES = ["life", "health", "vehicle"] as const;
+export const DEBT_NAMES = ["home", "personal", "vehicle", "credit", "other"] as const;
 
 /** "assets.stocks": where an amount counts. */
 export type AmountName =

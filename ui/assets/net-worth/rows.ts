@@ -1,5 +1,10 @@
 /** What the household owns, owes, insures and keeps: the rows of the page's columns, and where each leads. */
-import { ASSET_NAMES, type NetWorthSnapshot } from "../../../common/records/net-worth";
+import {
+  ASSET_NAMES,
+  COVER_NAMES,
+  DEBT_NAMES,
+  type NetWorthSnapshot,
+} from "../../../common/records/net-worth";
 import { ASSETS } from "../asset-names";
 
 type Breakdown = NetWorthSnapshot["breakdown"];
@@ -22,35 +27,37 @@ export const NET_WORTH_ASSET_ROWS = ASSET_NAMES.map((rowKey) => ({
   figure: ({ assets }: Breakdown) => assets[rowKey].marketValue,
 }));
 
-const liabilityRow = (key: keyof Breakdown["liabilities"], label: string): BreakdownRow => ({
-  label,
-  path: `/liabilities?category=${key}`,
-  kind: "currency",
-  destination: key,
-  figure: ({ liabilities }) => liabilities[key].outstanding,
-});
+const LIABILITIES: Record<keyof Breakdown["liabilities"], string> = {
+  home: "Home loan",
+  personal: "Personal loan",
+  vehicle: "Vehicle loan",
+  credit: "Credit card",
+  other: "Other loan",
+};
 
-export const NET_WORTH_LIABILITY_ROWS = [
-  liabilityRow("home", "Home loan"),
-  liabilityRow("personal", "Personal loan"),
-  liabilityRow("vehicle", "Vehicle loan"),
-  liabilityRow("credit", "Credit card"),
-  liabilityRow("other", "Other loan"),
-];
+export const NET_WORTH_LIABILITY_ROWS = DEBT_NAMES.map((name) =>
+  categoryRow("/liabilities", name, LIABILITIES[name], (all) => all.liabilities[name].outstanding),
+);
 
-const insuranceRow = (key: keyof Breakdown["insurance"], label: string): BreakdownRow => ({
-  label,
-  path: `/insurance?category=${key}`,
-  kind: "currency",
-  destination: key,
-  figure: ({ insurance }) => insurance[key].coverAmount,
-});
+const INSURANCE: Record<keyof Breakdown["insurance"], string> = {
+  life: "Life cover",
+  health: "Health cover",
+  vehicle: "Vehicle insurance",
+};
 
-export const NET_WORTH_INSURANCE_ROWS = [
-  insuranceRow("life", "Life cover"),
-  insuranceRow("health", "Health cover"),
-  insuranceRow("vehicle", "Vehicle insurance"),
-];
+export const NET_WORTH_INSURANCE_ROWS = COVER_NAMES.map((name) =>
+  categoryRow("/insurance", name, INSURANCE[name], (all) => all.insurance[name].coverAmount),
+);
+
+/** Leads to what counts in it, among all on that page. */
+function categoryRow(
+  page: string,
+  name: string,
+  label: string,
+  figure: BreakdownRow["figure"],
+): BreakdownRow {
+  return { label, path: `${page}?category=${name}`, kind: "currency", destination: name, figure };
+}
 
 const vaultRow = (key: keyof Breakdown["vault"], label: string): BreakdownRow => ({
   label,
