@@ -21,10 +21,10 @@ const columnsOf = (table: string) =>
 
 it("every holding has a table", () => {
   const missing = Object.keys(HOLDINGS).filter((table) => columnsOf(table).length === 0);
-  expect(missing, "core/store/schema/tables/ lacks tables of core/records/holdings.ts").toEqual([]);
+  expect(missing, `core/store/schema/tables/ has no table ${missing}`).toEqual([]);
 });
 
-it.each(OTHER_ASSET_NAMES)("%s count in the net worth, and nobody who owns some goes", (name) => {
+it.each(OTHER_ASSET_NAMES)("%s: a record counts in the net worth and keeps its owner", (name) => {
   const kind = OTHER_ASSETS[name] as typeof miscAssets;
   const { table, columns } = kind;
   expect(table, `the table in OTHER_ASSETS.${name}`).toBe(OTHER_ASSET_TABLES[name]);
