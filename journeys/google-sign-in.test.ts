@@ -141,8 +141,11 @@ test("who comes back after two minutes finds nobody waiting", async () => {
   await page.goto(platform.opened[0] ?? "");
   await clock.advance(120_000);
   expect(await result).toEqual({ success: false, error: "Sign-in timed out. Please try again." });
+  const { origin } = new URL(page.url());
   await press("Continue")(page);
-  await page.waitForURL(/^chrome-error:/);
+  await page.waitForURL((url) => url.origin !== origin);
+  // The address may be somebody else's by now.
+  expect(await page.content()).not.toContain("Authentication");
   vi.unstubAllEnvs();
   await google.close();
 });
