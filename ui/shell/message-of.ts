@@ -1,4 +1,4 @@
-/** What a failure says of itself; nothing when it has no words. */
-export function messageOf(failure: unknown): string {
-  return failure instanceof Error ? failure.message : "";
+/** What a failure says of itself; `otherwise` for anything that is no failure. */
+export function messageOf(failure: unknown, otherwise = ""): string {
+  return failure instanceof Error ? failure.message : otherwise;
 }

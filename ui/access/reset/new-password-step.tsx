@@ -16,6 +16,7 @@ import { useFocusAfter } from "../../shell/focus-return";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { openContactSupport } from "../../shell/links";
+import { messageOf } from "../../shell/message-of";
 import { useSecurePassword } from "../../shell/secure-password";
 import { driveFailureText } from "../../shell/status/backup-status";
 import { supportBodyAbout } from "../../shell/support/support-body";
@@ -224,7 +225,7 @@ function NewPasswordForm({
     } catch (failure) {
       logger.error("Password reset error:", failure);
       trackPasswordResetSubmitFailed("unknown");
-      setError(failure instanceof Error ? failure.message : "Password reset failed");
+      setError(messageOf(failure, "Password reset failed"));
     }
     setSubmitting(false);
   };

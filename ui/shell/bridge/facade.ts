@@ -4,6 +4,7 @@
  */
 import type { BridgeApi } from "../../../common/bridge/desktop-bridge";
 import type { Failure, MessageFailure } from "../../../common/records/results";
+import { messageOf } from "../message-of";
 import { desktopBridge } from "./desktop-shell";
 import { logger } from "./logger";
 
@@ -63,8 +64,4 @@ export function failure(fallback: string): (error: unknown) => Failure {
 
 export function messageFailure(fallback: string): (error: unknown) => MessageFailure {
   return (error) => ({ success: false, message: messageOf(error, fallback) });
-}
-
-function messageOf(error: unknown, fallback: string): string {
-  return error instanceof Error ? error.message : fallback;
 }
