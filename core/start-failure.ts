@@ -1,7 +1,7 @@
 /** Why the application can't start, in words for the person who started it. */
 import { dirname } from "node:path";
 import { DISK_FULL, isDiskFull } from "./app/disk-full";
-import { messageOf } from "./app/message-of";
+import { messageOf } from "./app/refusal";
 
 /** The system's word for it, and what it means for a folder. */
 const FOLDER_FAULTS: Record<string, string> = {

@@ -5,8 +5,8 @@ import { platform } from "../platform/platform";
 import { AnalyticsService } from "./analytics";
 import { ConfigService } from "./config";
 import { type AuditEvent, auditLog, logger } from "./log";
-import { messageOf } from "./message-of";
 import { PathManager } from "./paths";
+import { messageOf } from "./refusal";
 import { askingWindow, type Feature, type RequestHandlers } from "./requests";
 
 export const appRequests: Omit<RequestHandlers<"app">, "getDbSchemaVersion"> = {

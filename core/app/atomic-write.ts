@@ -6,7 +6,7 @@ import { closeSync, fchmodSync, fsyncSync, openSync, rmSync, writeFileSync } fro
 import { dirname } from "node:path";
 import { rename } from "../platform/rename.mjs";
 import { logger } from "./log";
-import { messageOf } from "./message-of";
+import { messageOf } from "./refusal";
 
 export interface AtomicWriteOptions {
   /** Permission bits of the finished file. */

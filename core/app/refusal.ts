@@ -1,23 +1,64 @@
-/** How services say no: with a sentence for the user, while the log gets the rest. */
+/**
+ * How the core fails. Of every failure there are three things to ask: its code, by which the core
+ * decides; its sentence, which people read; and its own words, for the log.
+ */
 import type { Failure, RecordResult } from "../../common/records/results";
 import { DISK_FULL, isDiskFull } from "./disk-full";
+import { withoutPaths } from "./disk-paths";
 import { logger } from "./log";
 
 /** A failure whose message is a sentence for the user. */
 export class Refusal extends Error {}
 
-/** The database's and the system's own words name tables and paths; the user reads `otherwise`. */
+// --- codes ---------------------------------------------------------------------------------------
+
+/** What the core decides by, whatever the words say. (For a full disk it asks `isDiskFull`.) */
+export type FailureCode =
+  /** The key doesn't open what it should: another password's, or a damaged one. */
+  | "wrongKey"
+  /** The vault's database: damaged or under another key, gone, or without its salt. */
+  | "vaultUnreadable"
+  | "vaultMissing"
+  | "saltMissing";
+
+export class CodedFailure extends Error {
+  constructor(
+    readonly failureCode: FailureCode,
+    message: string,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
+
+export function codeOf(error: unknown): FailureCode | undefined {
+  return (error as Partial<CodedFailure> | undefined)?.failureCode;
+}
+
+// --- words ---------------------------------------------------------------------------------------
+
+/** A failure's own words. Anything can be thrown; `otherwise` stands for what has none. */
+export function messageOf(error: unknown, otherwise?: string): string {
+  if (!(error instanceof Error)) return otherwise ?? String(error);
+  return error.message || (otherwise ?? "");
+}
+
+/** What people read: the database's and the system's own words name tables and paths. */
 export function sentenceOf(error: unknown, otherwise: string): string {
   if (error instanceof Refusal) return error.message;
   return isDiskFull(error) ? DISK_FULL : otherwise;
 }
 
-export function failureOf(error: unknown, otherwise: string): Failure {
-  if (!(error instanceof Refusal)) logger.error(otherwise, error);
-  return { success: false, error: sentenceOf(error, otherwise) };
+/** The same where a failure's own words may be read too, unless they name a place on this disk. */
+export function readableMessageOf(error: unknown): string | undefined {
+  if (isDiskFull(error)) return DISK_FULL;
+  const message = messageOf(error, "Unknown error");
+  return withoutPaths(message) === message ? message : undefined;
 }
 
-/** Makes an answer of whatever comes of the work. */
+// --- answers -------------------------------------------------------------------------------------
+
+/** Makes an answer of whatever comes of the work. A refusal isn't worth a line in the log. */
 export function answering<Payload extends object>(
   otherwise: string,
   work: () => Payload,
@@ -26,6 +67,39 @@ export function answering<Payload extends object>(
     return { success: true, ...work() };
   } catch (error) {
     return failureOf(error, otherwise);
+  }
+}
+
+export function failureOf(error: unknown, otherwise: string): Failure {
+  if (!(error instanceof Refusal)) logger.error(otherwise, error);
+  return { success: false, error: sentenceOf(error, otherwise) };
+}
+
+/** For answers of any other shape: `otherwise` makes one of a failure, and the log gets them all. */
+export function answerOr<Answer, Otherwise>(
+  work: () => Promise<Answer>,
+  logged: string,
+  otherwise: (error: unknown) => Otherwise,
+): Promise<Answer | Otherwise>;
+export function answerOr<Answer, Otherwise>(
+  work: () => Answer,
+  logged: string,
+  otherwise: (error: unknown) => Otherwise,
+): Answer | Otherwise;
+export function answerOr(
+  work: () => unknown,
+  logged: string,
+  otherwise: (error: unknown) => unknown,
+): unknown {
+  const failed = (error: unknown) => {
+    logger.error(logged, error);
+    return otherwise(error);
+  };
+  try {
+    const answer = work();
+    return answer instanceof Promise ? answer.catch(failed) : answer;
+  } catch (error) {
+    return failed(error);
   }
 }
 

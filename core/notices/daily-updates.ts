@@ -7,7 +7,7 @@ import { NotificationType } from "../../common/notifications";
 import type { EquityPriceUpdateResult } from "../../common/records/stocks";
 import { capitalized } from "../../common/text";
 import { logger } from "../app/log";
-import { messageOf } from "../app/message-of";
+import { messageOf } from "../app/refusal";
 import { now } from "../platform/now";
 import { EventBroadcaster } from "./event-broadcaster";
 import { NotificationHelper, NotificationService } from "./notifications";

@@ -1,6 +1,6 @@
 /** What the window asks about notifications. */
 import { logger } from "../app/log";
-import { messageOrUnknown } from "../app/message-of";
+import { messageOf } from "../app/refusal";
 import type { Feature } from "../app/requests";
 import { NotificationService } from "./notifications";
 
@@ -21,7 +21,7 @@ export const notices: Feature = {
           return { success: true };
         } catch (error) {
           logger.error("Error marking notification as read:", error);
-          return { success: false, error: messageOrUnknown(error) };
+          return { success: false, error: messageOf(error, "Unknown error") };
         }
       },
       clearNotifications() {
@@ -30,7 +30,7 @@ export const notices: Feature = {
           return { success: true };
         } catch (error) {
           logger.error("Error clearing notifications:", error);
-          return { success: false, error: messageOrUnknown(error) };
+          return { success: false, error: messageOf(error, "Unknown error") };
         }
       },
     },

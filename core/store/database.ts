@@ -6,8 +6,8 @@ import { existsSync } from "node:fs";
 import { AnalyticsService } from "../app/analytics";
 import { readStart } from "../app/file-start";
 import { logger } from "../app/log";
-import { messageOf } from "../app/message-of";
 import { PathManager } from "../app/paths";
+import { CodedFailure, codeOf, messageOf } from "../app/refusal";
 import { memoryOf, WorkThread } from "../app/work-thread";
 import { systemClock } from "../platform/clock";
 import { platform } from "../platform/platform";
@@ -99,7 +99,10 @@ export class DatabaseService {
     try {
       const file = this.choosePath(path);
       if (!existsSync(file)) {
-        throw new Error("Database file not found. Please complete onboarding first.");
+        throw new CodedFailure(
+          "vaultMissing",
+          "Database file not found. Please complete onboarding first.",
+        );
       }
       undoInterruptedSwap(file);
       this.db = openFile(file, { readonly, mustExist: true });
@@ -108,14 +111,14 @@ export class DatabaseService {
       this.key = Uint8Array.from(key);
       if (!deferSchema) {
         // An emptied file would get a schema and pass for the household's vault.
-        if (!hasTables(this.db)) throw new Error(UNREADABLE);
+        if (!hasTables(this.db)) throw new CodedFailure("vaultUnreadable", UNREADABLE);
         applyDatabaseSchema(this.db);
       }
       refuseUnreadable(this.db);
       addStandIns(this.db);
     } catch (error) {
       logger.error("Failed to open database:", error);
-      if (messageOf(error) !== UNREADABLE) {
+      if (codeOf(error) !== "vaultUnreadable") {
         AnalyticsService.getInstance().trackAuthDatabaseFailure("open", messageOf(error));
       }
       this.close();
@@ -427,9 +430,9 @@ function refuseUnreadable(db: Connection): void {
     if (hasTables(db)) return;
   } catch (cause) {
     logger.error("Error reading the database:", cause);
-    throw new Error(UNREADABLE, { cause });
+    throw new CodedFailure("vaultUnreadable", UNREADABLE, { cause });
   }
-  throw new Error(UNREADABLE);
+  throw new CodedFailure("vaultUnreadable", UNREADABLE);
 }
 
 function readVersionRow(db: Connection): VersionRow | undefined {

@@ -6,6 +6,7 @@ import { createHash, pbkdf2, randomBytes, randomUUID } from "node:crypto";
 import { promisify } from "node:util";
 import { argon2id, hash } from "argon2";
 import { logger } from "../app/log";
+import { CodedFailure } from "../app/refusal";
 import { openInPlace, sealBytes } from "./sealed-bytes";
 
 const KEY_BYTES = 32;
@@ -106,7 +107,7 @@ export class EncryptionService {
     try {
       return this.decryptBufferData(wrapped, wrappingKey);
     } catch (error) {
-      if (isWrongKeyOrDamage(error)) throw new Error(ESCROW_FAILURE);
+      if (isWrongKeyOrDamage(error)) throw new CodedFailure("wrongKey", ESCROW_FAILURE);
       throw error;
     }
   }

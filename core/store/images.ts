@@ -17,6 +17,7 @@ import { pathToFileURL } from "node:url";
 import { flushFolder } from "../app/atomic-write";
 import { isDiskFull } from "../app/disk-full";
 import { logger } from "../app/log";
+import { messageOf } from "../app/refusal";
 import { systemClock } from "../platform/clock";
 import { rename } from "../platform/rename.mjs";
 import {
@@ -316,7 +317,7 @@ export async function validateBackupKeySecurity(
     connection.prepare("SELECT name FROM sqlite_master LIMIT 1").get();
     opened = true;
   } catch (error) {
-    if (!messageOf(error, "").includes("file is not a database")) {
+    if ((error as NodeJS.ErrnoException).code !== "SQLITE_NOTADB") {
       logger.warn("Security validation of the backup database was inconclusive:", error);
     }
   } finally {
@@ -362,8 +363,4 @@ function closeQuietly(connection: Connection | null, complaint: string): void {
   } catch (error) {
     logger.warn(complaint, error);
   }
-}
-
-function messageOf(error: unknown, otherwise: string): string {
-  return (error instanceof Error && error.message) || otherwise;
 }

@@ -1,4 +1,7 @@
-/** Tells the rules of the tables apart that the database refuses to break. */
+/**
+ * Tells the rules of the tables apart that the database refuses to break. Only the engine's words do:
+ * a delete that a reference forbids has the same code as whatever a trigger forbids.
+ */
 
 /** There is such a row already. */
 export function isUniqueViolation(error: unknown): boolean {

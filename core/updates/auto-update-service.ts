@@ -7,7 +7,7 @@ import { ConfigService } from "../app/config";
 import { DISK_FULL, isDiskFull } from "../app/disk-full";
 import { withoutPaths } from "../app/disk-paths";
 import { logger } from "../app/log";
-import { messageOf } from "../app/message-of";
+import { messageOf } from "../app/refusal";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform, type UpdateEvent } from "../platform/platform";
 import { isNewer, isPreRelease } from "../platform/updates/versions";

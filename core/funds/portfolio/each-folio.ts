@@ -1,6 +1,6 @@
 import type { FailedFolio } from "../../../common/records/funds";
 import { logger } from "../../app/log";
-import { messageOf } from "../../app/message-of";
+import { messageOf } from "../../app/refusal";
 import type { FolioHistory } from "./gains";
 
 /** A folio that fails is named and left out: one damaged transaction must not hide all the others. */

@@ -1,7 +1,7 @@
 /** What the window asks about mutual funds. Failures answer fixed sentences; the log has the rest. */
 import type { MessageFailure } from "../../../common/records/results";
 import { logger } from "../../app/log";
-import { sentenceOf } from "../../app/refusal";
+import { answerOr, sentenceOf } from "../../app/refusal";
 import type { Feature } from "../../app/requests";
 import { DatabaseService, VAULT_CLOSED } from "../../store/database";
 import {
@@ -45,29 +45,25 @@ function read<Answer>(subject: string, work: () => Answer): Answer {
   }
 }
 
-function answer<Answer>(
+function whenOpen<Answer>(
   refusal: string,
   failure: string,
   work: () => Answer,
 ): Answer | MessageFailure {
-  if (isLocked()) return { success: false, message: VAULT_CLOSED };
-  try {
-    return work();
-  } catch (error) {
-    logger.error(failure, error);
-    return { success: false, message: sentenceOf(error, refusal) };
-  }
+  const refuse = (message: string): MessageFailure => ({ success: false, message });
+  if (isLocked()) return refuse(VAULT_CLOSED);
+  return answerOr(work, failure, (error) => refuse(sentenceOf(error, refusal)));
 }
 
 const fetched = <Payload extends object>(what: string, logged: string, work: () => Payload) =>
-  answer(
+  whenOpen(
     `An unexpected error occurred while fetching ${what}.`,
     `Failed to get ${logged}:`,
     () => ({ success: true as const, ...work() }),
   );
 
 const listed = <Item>(refusal: string, failure: string, work: () => Item[]) =>
-  answer(refusal, failure, () => ({ success: true as const, data: work() }));
+  whenOpen(refusal, failure, () => ({ success: true as const, data: work() }));
 
 export const fundPortfolio: Feature = {
   requests: {
@@ -110,17 +106,17 @@ export const fundPortfolio: Feature = {
           getFolioGroupsForDelete,
         ),
       deleteFolio: (folioId) =>
-        answer("Failed to delete folio.", `${DELETION} deleteFolio id=${folioId} failed`, () =>
+        whenOpen("Failed to delete folio.", `${DELETION} deleteFolio id=${folioId} failed`, () =>
           deleteFolio(folioId),
         ),
       deleteByProfile: (profileId) =>
-        answer(
+        whenOpen(
           "Failed to delete folios for family member.",
           `${DELETION} deleteByProfile id=${profileId} failed`,
           () => deleteByProfile(profileId),
         ),
       deleteNonLinkedFolios: () =>
-        answer(
+        whenOpen(
           "Failed to delete unlinked folios.",
           `${DELETION} deleteNonLinkedFolios failed`,
           deleteNonLinkedFolios,
@@ -130,13 +126,13 @@ export const fundPortfolio: Feature = {
           getFoliosForLink(accounts),
         ),
       setFolioProfile: (folioId, profileId) =>
-        answer(
+        whenOpen(
           "Failed to link folio to family member.",
           `${LINKS} setFolioProfile folio=${folioId} failed`,
           () => setFolioProfile(folioId, profileId),
         ),
       unlinkFolio: (folioId) =>
-        answer("Failed to unlink folio.", `${LINKS} unlinkFolio folio=${folioId} failed`, () =>
+        whenOpen("Failed to unlink folio.", `${LINKS} unlinkFolio folio=${folioId} failed`, () =>
           unlinkFolio(folioId),
         ),
     },

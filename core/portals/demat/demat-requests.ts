@@ -2,7 +2,7 @@
 import { BackgroundEvent } from "../../../common/events";
 import type { MessageFailure } from "../../../common/records/results";
 import { logger } from "../../app/log";
-import { Refusal, sentenceOf } from "../../app/refusal";
+import { answerOr, Refusal, sentenceOf } from "../../app/refusal";
 import type { Feature } from "../../app/requests";
 import { provideDailyServices } from "../../notices/daily-updates";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
@@ -28,28 +28,30 @@ function requireVault(otherwise = NO_VAULT): void {
   if (!DatabaseService.getInstance().isOpen()) throw new Refusal(otherwise);
 }
 
-function answer<Answer>(
+function whenOpen<Answer>(
   refusal: string,
   closed: string,
   work: () => Answer,
 ): Answer | MessageFailure {
-  try {
-    requireVault(closed);
-    return work();
-  } catch (error) {
-    logger.error(`demat: ${refusal}`, error);
-    return { success: false, message: sentenceOf(error, refusal) };
-  }
+  return answerOr(
+    () => {
+      requireVault(closed);
+      return work();
+    },
+    `demat: ${refusal}`,
+    (error): MessageFailure => ({ success: false, message: sentenceOf(error, refusal) }),
+  );
 }
 
 function answerDate(read: () => string | null) {
-  try {
-    requireVault();
-    return { success: true, date: read() };
-  } catch (error) {
-    logger.error("demat: a date could not be read", error);
-    return { success: false, date: null };
-  }
+  return answerOr(
+    () => {
+      requireVault();
+      return { success: true, date: read() };
+    },
+    "demat: a date could not be read",
+    () => ({ success: false, date: null }),
+  );
 }
 
 export const demat: Feature = {
@@ -66,24 +68,24 @@ export const demat: Feature = {
         }
       },
       getDpsForLink: (identifiers) =>
-        answer("Failed to load demat accounts for link.", VAULT_CLOSED, () => ({
+        whenOpen("Failed to load demat accounts for link.", VAULT_CLOSED, () => ({
           success: true,
           data: getDpsForLink(identifiers),
         })),
       setDpProfile: (dpId, profileId) =>
-        answer("Failed to link demat account to family member.", VAULT_CLOSED, () =>
+        whenOpen("Failed to link demat account to family member.", VAULT_CLOSED, () =>
           setDpProfile(dpId, profileId),
         ),
       unlinkDp: (dpId) =>
-        answer("Failed to unlink demat account.", VAULT_CLOSED, () => unlinkDp(dpId)),
+        whenOpen("Failed to unlink demat account.", VAULT_CLOSED, () => unlinkDp(dpId)),
 
       getStockPortfolioSummary: (dpIds) =>
-        answer("Failed to load stock portfolio summary.", NO_VAULT, () => ({
+        whenOpen("Failed to load stock portfolio summary.", NO_VAULT, () => ({
           success: true,
           data: getPortfolioSummary(dpIds),
         })),
       getStockDetailedView({ dpIds, viewType }) {
-        const view = answer(`Failed to load stock ${viewType} view.`, NO_VAULT, () => ({
+        const view = whenOpen(`Failed to load stock ${viewType} view.`, NO_VAULT, () => ({
           success: true as const,
           data: viewType === "Stock" ? getStockView(dpIds) : getDpAccountView(dpIds),
         }));
@@ -93,7 +95,7 @@ export const demat: Feature = {
       getStockLatestSyncTime: () => answerDate(getLatestSyncTime),
 
       deleteDpAccount: (dpId) =>
-        answer("Failed to delete DP account.", NO_VAULT, () => {
+        whenOpen("Failed to delete DP account.", NO_VAULT, () => {
           deleteDpAccount(dpId);
           return { success: true };
         }),

@@ -1,7 +1,6 @@
 /** How the operations on the family answer: never by failing, and always with a sentence. */
 import type { FamilyResult } from "../../../common/records/family";
-import { logger } from "../../app/log";
-import { sentenceOf } from "../../app/refusal";
+import { answerOr, sentenceOf } from "../../app/refusal";
 
 export interface Refused {
   status: "error";
@@ -13,15 +12,12 @@ export function refused(message: string): Refused {
 }
 
 /** A failure that the user can't read is answered with `otherwise`; the log gets all of them. */
-export function answering<Payload extends object>(
+export function familyAnswer<Payload extends object>(
   failed: string,
   otherwise: string,
   work: () => FamilyResult<Payload>,
 ): FamilyResult<Payload> {
-  try {
-    return work();
-  } catch (error) {
-    logger.error(`FamilyProfileService: ${failed}`, error);
-    return refused(sentenceOf(error, otherwise));
-  }
+  return answerOr(work, `FamilyProfileService: ${failed}`, (error) =>
+    refused(sentenceOf(error, otherwise)),
+  );
 }

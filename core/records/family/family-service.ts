@@ -3,7 +3,7 @@ import type { FamilyRequests } from "../../../common/records/family";
 import { isFiniteNumber, isNonEmptyString } from "../../../common/text";
 import { Refusal } from "../../app/refusal";
 import { isForeignKeyViolation } from "../../store/violations";
-import { answering, refused } from "./family-answer";
+import { familyAnswer, refused } from "./family-answer";
 import { MemberRemoval } from "./member-removal";
 import { ProfileRepository } from "./profiles";
 
@@ -14,7 +14,7 @@ export const createProfile: FamilyRequests["createProfile"] = (member) => {
   const { name, dateOfBirth, gender, relationship } = member ?? {};
   if (!isNonEmptyString(name)) return refused("Please enter a name.");
   const failed = "We couldn’t create the family member. Please try again.";
-  return answering("Failed to create profile", failed, () => {
+  return familyAnswer("Failed to create profile", failed, () => {
     const id = profiles.createProfile({ name, dateOfBirth, gender, relationship });
     const profile = profiles.getProfileById(id);
     if (!profile) return refused(failed);
@@ -26,7 +26,7 @@ export const updateProfile: FamilyRequests["updateProfile"] = (request) => {
   const { profileId, ...changes } = request ?? {};
   const failed = "We couldn’t save those changes. Please try again.";
   if (!isFiniteNumber(profileId)) return refused(failed);
-  return answering("Failed to update profile", failed, () => {
+  return familyAnswer("Failed to update profile", failed, () => {
     profiles.updateProfile(profileId, changes);
     const data = profiles.getProfileById(profileId);
     if (!data) return refused("We couldn’t find that family member. Please refresh and try again.");
@@ -38,7 +38,7 @@ export const updateProfile: FamilyRequests["updateProfile"] = (request) => {
 export const deleteProfile: FamilyRequests["deleteProfile"] = (profileId) => {
   if (!isFiniteNumber(profileId)) return refused("Invalid profile ID. Please try again.");
   const failed = "Failed to delete profile. Please try again.";
-  return answering("Failed to delete profile", failed, () => {
+  return familyAnswer("Failed to delete profile", failed, () => {
     const profile = profiles.getProfileById(profileId);
     if (!profile) return refused("Profile not found. Please refresh and try again.");
     const name = profile.name.trim() || "This profile";

@@ -2,7 +2,7 @@
 import type { ContactsChanged, ProfileContacts } from "../../../common/records/family";
 import { capitalized, isFiniteNumber } from "../../../common/text";
 import { EmailRepository } from "../../store/email-accounts";
-import { answering, refused } from "./family-answer";
+import { familyAnswer, refused } from "./family-answer";
 import { PhoneRepository } from "./phones";
 import { ProfileLinkRepository } from "./profile-links";
 import { ProfileRepository } from "./profiles";
@@ -63,7 +63,7 @@ export function addContact(
 ): ContactsChanged {
   const { called, newOne, logged, addingFailed, exists, save } = KINDS[table];
   if (!isFiniteNumber(profileId)) return refused(addingFailed);
-  return answering(`Failed to add ${logged} to profile`, addingFailed, () => {
+  return familyAnswer(`Failed to add ${logged} to profile`, addingFailed, () => {
     const isKnown = isFiniteNumber(knownId);
     if (!isKnown && !value?.trim())
       return refused(`Please choose an available ${called} or enter a new ${newOne} to continue.`);
@@ -79,7 +79,7 @@ export function removeContact(table: ContactTable, profileId: number, id: number
   const { called, logged } = KINDS[table];
   const failed = `Failed to remove ${called}. Please try again.`;
   if (!isFiniteNumber(profileId) || !isFiniteNumber(id)) return refused(failed);
-  return answering(`Failed to remove ${logged} from profile`, failed, () => {
+  return familyAnswer(`Failed to remove ${logged} from profile`, failed, () => {
     links.removeLink(profileId, table, id);
     return changed(profileId, `${capitalized(called)} removed successfully.`);
   });

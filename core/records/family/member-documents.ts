@@ -7,7 +7,7 @@ import type {
 } from "../../../common/records/family";
 import { capitalized, isFiniteNumber } from "../../../common/text";
 import { Refusal } from "../../app/refusal";
-import { answering, refused } from "./family-answer";
+import { familyAnswer, refused } from "./family-answer";
 import { IdentityRepository, type IdentityTable } from "./identity-documents";
 import { MemberRemoval } from "./member-removal";
 import { ProfileLinkRepository } from "./profile-links";
@@ -69,7 +69,7 @@ export function addIdentity(
   const { called, newOne = called } = KINDS[table];
   const failed = `Failed to add the ${called}. Please try again.`;
   if (!isFiniteNumber(profileId)) return refused(failed);
-  return answering(`Failed to add ${called} to profile`, failed, () => {
+  return familyAnswer(`Failed to add ${called} to profile`, failed, () => {
     const documents = new IdentityRepository(table);
     const isKnown = isFiniteNumber(knownId);
     if (!isKnown && !/[\p{L}\p{N}]/u.test(value ?? ""))
@@ -88,7 +88,7 @@ export function removeIdentity(table: IdentityTable, profileId: number): Identit
   const { called, apostrophe = "'", withoutMember } = KINDS[table];
   const failed = `We couldn${apostrophe}t remove the ${called}. Please try again.`;
   if (!isFiniteNumber(profileId)) return refused(withoutMember ?? failed);
-  return answering(`Failed to remove ${called} from profile`, failed, () => {
+  return familyAnswer(`Failed to remove ${called} from profile`, failed, () => {
     const [link] = links.getLinksByProfileAndType(profileId, table);
     if (!link) throw new Refusal(`This profile does not have a linked ${called} to remove.`);
     new MemberRemoval().removeLinked(profileId, table, link.entity_id);
