@@ -12,14 +12,23 @@ export class Refusal extends Error {}
 
 // --- codes ---------------------------------------------------------------------------------------
 
-/** What the core decides by, whatever the words say. (For a full disk it asks `isDiskFull`.) */
+/** What the core decides by, whatever the words say. */
 export type FailureCode =
   /** The key doesn't open what it should: another password's, or a damaged one. */
   | "wrongKey"
+  /** The system's credential store didn't give the vault's keys. */
+  | "keysRefused"
   /** The vault's database: damaged or under another key, gone, or without its salt. */
   | "vaultUnreadable"
   | "vaultMissing"
-  | "saltMissing";
+  | "saltMissing"
+  /** Only a new sign-in with Google helps. */
+  | "signInLapsed"
+  /** There is an edit lock, and nobody can tell whose; or this computer doesn't know its own name. */
+  | "lockUnreadable"
+  | "noIdentity"
+  /** Of a failure that is kept as its sentence. An error itself is asked by `isDiskFull`. */
+  | "diskFull";
 
 export class CodedFailure extends Error {
   constructor(
@@ -76,16 +85,16 @@ export function failureOf(error: unknown, otherwise: string): Failure {
 }
 
 /** For answers of any other shape: `otherwise` makes one of a failure, and the log gets them all. */
-export function answerOr<Answer, Otherwise>(
-  work: () => Promise<Answer>,
-  logged: string,
-  otherwise: (error: unknown) => Otherwise,
-): Promise<Answer | Otherwise>;
-export function answerOr<Answer, Otherwise>(
+export function answerOr<Answer>(
   work: () => Answer,
   logged: string,
-  otherwise: (error: unknown) => Otherwise,
-): Answer | Otherwise;
+  otherwise: (error: unknown) => Answer,
+): Answer;
+export function answerOr<Answer>(
+  work: () => Promise<Answer>,
+  logged: string,
+  otherwise: (error: unknown) => Answer,
+): Promise<Answer>;
 export function answerOr(
   work: () => unknown,
   logged: string,

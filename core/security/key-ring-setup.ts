@@ -5,7 +5,7 @@
 import { AnalyticsService } from "../app/analytics";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
-import { messageOf } from "../app/message-of";
+import { messageOf } from "../app/refusal";
 import { isAskingPageGone } from "../app/requests";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";

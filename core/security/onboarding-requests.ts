@@ -2,11 +2,10 @@
 import type { CommandResult } from "../../common/records/results";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
-import { messageOrUnknown } from "../app/message-of";
+import { answerOr, messageOf, readableMessageOf } from "../app/refusal";
 import type { Feature, RequestHandlers } from "../app/requests";
 import { reachSessionMoment } from "../notices/session-moments";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { answerOr } from "./answering";
 import { readSignInRequest } from "./email-sign-in-request";
 import { OnboardingService } from "./onboarding-service";
 
@@ -78,7 +77,7 @@ export const onboardingRequests: Pick<
         return result;
       },
       "Email sign-in failed:",
-      (error) => ({ success: false, error }),
+      (error) => ({ success: false, error: readableMessageOf(error) }),
     );
   },
 
@@ -114,7 +113,7 @@ async function startFirstBackup(): Promise<void> {
     auditLog("ONBOARDING", {
       stage: "initial_backup",
       success: false,
-      error: messageOrUnknown(error),
+      error: messageOf(error, "Unknown error"),
     });
   }
 }

@@ -8,13 +8,12 @@ import { normalizeEmail } from "../../common/text";
 import { AnalyticsService } from "../app/analytics";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
-import { messageOrUnknown } from "../app/message-of";
+import { messageOf, readableMessageOf } from "../app/refusal";
 import { EmailRepository } from "../store/email-accounts";
 import { parseJson } from "../sync/cloud/cloud-vault";
 import { isOfLaterFormat, parseCloudMetadataBundle } from "../sync/cloud/metadata-bundle";
 import { EmailSignInService } from "../sync/google/email-sign-in";
 import { StorageProviderFactory } from "../sync/google/storage-providers";
-import { sentenceOf } from "./answering";
 import { KeyRingSetupService } from "./key-ring-setup";
 import { clearRestoreSession } from "./restore/restore-session";
 import { SecurityService } from "./security-service";
@@ -58,7 +57,7 @@ export class OnboardingService {
     } catch (error) {
       logger.error("Error setting up master password:", error);
       AnalyticsService.getInstance().track("onboarding_create_password_failed", {
-        error: messageOrUnknown(error),
+        error: messageOf(error, "Unknown error"),
       });
       auditLog("ONBOARDING", { stage, success: false, reason: "setup_failed" });
       // Nobody will sign in to a vault that isn't noted as set up, and it would block the next try.
@@ -96,7 +95,7 @@ export class OnboardingService {
     } catch (error) {
       logger.error("OnboardingService: Email sign-in error:", error);
       audit({ success: false, reason: "setup_failed" });
-      return { success: false, error: sentenceOf(error) };
+      return { success: false, error: readableMessageOf(error) };
     }
   }
 

@@ -1,9 +1,9 @@
 /** What the window asks about signing in and out, and about the session's time limit. */
 import { AnalyticsService } from "../app/analytics";
+import { answerOr } from "../app/refusal";
 import { askingWindow, type Feature, type RequestHandlers } from "../app/requests";
 import { platform } from "../platform/platform";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { answerOr } from "./answering";
 import { SecurityService } from "./security-service";
 
 const STAYS_ON_TOP_MS = 100;

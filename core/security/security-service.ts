@@ -6,6 +6,7 @@
 import type { BiometricAuthResult, BiometricType } from "../../common/records/security";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
+import { CodedFailure, codeOf, type FailureCode, messageOf } from "../app/refusal";
 import { isAskingPageGone } from "../app/requests";
 import { within } from "../app/waiting";
 import { AppModeService } from "../notices/app-mode";
@@ -37,13 +38,21 @@ import { type SessionBackupKeys, SessionManager } from "./keys/session";
 import { provideSignOut } from "./keys/sign-out";
 import { PAPER_LIMIT_MS, papersTakenIn } from "./keys/stay-signed-in";
 import { keyOfTypedPassword } from "./keys/typed-password";
-import { isWrongKey, sentenceOf } from "./sign-in-failure";
+import { signInSentenceOf } from "./sign-in-failure";
 
 /** How long a sign-out may take over the last backup. The edit lock comes after it, papers before. */
 const LAST_BACKUP_LIMIT_MS = 30_000;
 export const SIGN_OUT_LIMIT_MS = PAPER_LIMIT_MS + LAST_BACKUP_LIMIT_MS + RELEASE_LIMIT_MS;
 
 const SIGNED_OUT_MEANWHILE = "Signed out meanwhile. Please sign in again.";
+
+const NOT_OPENED = "Invalid password";
+const REASONS: { [Code in FailureCode]?: string } = {
+  wrongKey: NOT_OPENED,
+  vaultUnreadable: NOT_OPENED,
+  vaultMissing: "Database not found - please complete onboarding",
+  saltMissing: "Database configuration incomplete",
+};
 
 type WrappedKeys = Record<"dek" | "oek" | "bek", Buffer>;
 
@@ -79,7 +88,7 @@ export class SecurityService {
       auditLog("LOGIN", { success: false, method: "password", reason });
       // Failures that no other password would change.
       if (isSchemaMigrationError(error)) throw error;
-      const sentence = sentenceOf(error, "password");
+      const sentence = signInSentenceOf(error, "password");
       if (sentence) throw new Error(sentence);
       return false;
     } finally {
@@ -119,10 +128,10 @@ export class SecurityService {
       return { success: true };
     } catch (failure) {
       this.handleAuthenticationError(failure);
-      if (messageOf(failure).includes("Invalid password")) {
+      if (whyNotSignedIn(failure) === NOT_OPENED) {
         logger.error("Unexpected error during biometric authentication:", failure);
       }
-      const error = sentenceOf(failure, "device") ?? messageOf(failure);
+      const error = signInSentenceOf(failure, "device") ?? messageOf(failure);
       return { success: false, error: error || "Authentication failed" };
     } finally {
       this.wiping.wipe(passwordKey);
@@ -153,8 +162,8 @@ export class SecurityService {
       logger.debug("🔐 Authentication successful");
       logger.debug("SecurityService: DEK, OEK, BEK, EBK stored in session");
     } catch (error) {
-      if (isWrongKey(error)) throw new Error("Invalid password. Please try again.");
-      throw error;
+      if (codeOf(error) !== "wrongKey") throw error;
+      throw new CodedFailure("wrongKey", "Invalid password. Please try again.");
     } finally {
       this.wiping.wipeMultiple(...owned);
     }
@@ -202,7 +211,7 @@ export class SecurityService {
     });
     if (mended) return { passwordKey: mended.passwordKey, keys: fromTexts(mended.keys) };
     const salt = ConfigService.getInstance().getSalt();
-    if (!salt) throw new Error("Database salt not found in configuration");
+    if (!salt) throw new CodedFailure("saltMissing", "Database salt not found in configuration");
     const keys = await this.readKeyRing();
     return { passwordKey: await keyOfTypedPassword(password, salt, keys.dek), keys };
   }
@@ -238,14 +247,8 @@ export class SecurityService {
 
   private handleAuthenticationError(error: unknown): void {
     logger.error("Authentication error:", error);
-    const message = messageOf(error);
-    if (/Invalid password|corrupted database/.test(message)) {
-      logger.error("Authentication failed: Invalid password");
-    } else if (message.includes("Database file not found")) {
-      logger.error("Authentication failed: Database not found - please complete onboarding");
-    } else if (/salt not found/i.test(message)) {
-      logger.error("Authentication failed: Database configuration incomplete");
-    }
+    const reason = whyNotSignedIn(error);
+    if (reason) logger.error(`Authentication failed: ${reason}`);
   }
 
   // --- signing out -------------------------------------------------------------------------------
@@ -427,8 +430,10 @@ function fromTexts({ dek, oek, bek }: WrappedKeySet): WrappedKeys {
   return { dek: bytes(dek), oek: bytes(oek), bek: bytes(bek) };
 }
 
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error ?? "");
+/** For the log. */
+function whyNotSignedIn(error: unknown): string | undefined {
+  const code = codeOf(error);
+  return code && REASONS[code];
 }
 
 provideSignOut(() => SecurityService.getInstance());

@@ -16,9 +16,10 @@ import type {
   ReconnectResult,
 } from "../../common/records/backup";
 import type { CommandResult } from "../../common/records/results";
-import { isSignInFailure } from "../../common/sign-in";
 import { normalizeEmail } from "../../common/text";
+import { codeOfKept } from "../app/kept-failures";
 import { logger } from "../app/log";
+import { messageOf } from "../app/refusal";
 import { within } from "../app/waiting";
 import { AppModeService } from "../notices/app-mode";
 import { isoNow } from "../platform/now";
@@ -30,6 +31,7 @@ import { type EmailAccountRecord, EmailRepository } from "../store/email-account
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupRun } from "./backup/backup-run";
 import { BackupStatusRepository, BackupStatusService } from "./backup/backup-status";
+import { backupSentenceOf } from "./backup/database-backup";
 import {
   documentFilePath,
   hasDocumentFile,
@@ -39,7 +41,6 @@ import {
 } from "./backup/documents/document-files";
 import { DocumentSyncRepository } from "./backup/documents/document-sync";
 import { compareWithDrive } from "./backup/drive-comparison";
-import { sentenceOf } from "./backup/failure-sentence";
 import {
   downloadIfThere,
   findBoard,
@@ -140,10 +141,7 @@ export async function reconnectDrive(emailId: number): Promise<ReconnectResult> 
   announceSyncStart(account, timestamp);
   const result = await signInAndBackUp(account).catch((error): ReconnectResult => {
     logger.error("DriveMaintenance: Reconnect failed", error);
-    return {
-      success: false,
-      error: (error instanceof Error && error.message) || "Reconnect failed",
-    };
+    return { success: false, error: messageOf(error, "Reconnect failed") };
   });
   status.markEmailSyncComplete(emailId);
   const { success } = result;
@@ -200,7 +198,7 @@ async function findWhatIsLost(account: EmailAccountRecord): Promise<void> {
 /** The vault may stay read-only for another reason, and then no backup would take it away. */
 function forgetSignInFailure(emailId: number): void {
   const rows = new BackupStatusRepository();
-  if (!isSignInFailure(rows.getByEmailId(emailId)?.last_sync_error)) return;
+  if (codeOfKept(rows.getByEmailId(emailId)?.last_sync_error) !== "signInLapsed") return;
   rows.createOrUpdateStatus(emailId, { lastSyncStatus: null, lastSyncError: null });
 }
 
@@ -226,7 +224,7 @@ export async function removeBackupDrive(emailId: number): Promise<CommandResult>
     return { success: true };
   } catch (error) {
     logger.error("DriveMaintenance: Failed to remove the drive", error);
-    return refuse(sentenceOf(error));
+    return refuse(backupSentenceOf(error));
   } finally {
     tasks.releaseCleanupLock(taskId);
   }

@@ -1,10 +1,10 @@
 /** What the window asks about new versions of the application. */
 import type { CommandResult, Failure } from "../../common/records/results";
 import type { UpdateRequests } from "../../common/records/updates";
+import { answerOr, readableMessageOf } from "../app/refusal";
 import type { Feature, RequestHandlers } from "../app/requests";
 import { requestsEnded } from "../app/unanswered";
 import { platform } from "../platform/platform";
-import { answerOr } from "../security/answering";
 import { AutoUpdateService } from "./auto-update-service";
 
 /** A statement or a scan may be on its way into the vault, which closes for the installer. */
@@ -12,12 +12,15 @@ const LAST_REQUESTS_QUIET_MS = 100;
 const LAST_REQUESTS_LIMIT_MS = 10_000;
 
 const service = () => AutoUpdateService.getInstance();
-const failure = (error = "Unknown error"): Failure => ({ success: false, error });
+const failure = (error: unknown): Failure => ({
+  success: false,
+  error: readableMessageOf(error) ?? "Unknown error",
+});
 
 const updateRequests: RequestHandlers<"update"> = {
   check: () =>
-    answerOr<ReturnType<UpdateRequests["check"]>>(
-      async () => {
+    answerOr(
+      async (): Promise<ReturnType<UpdateRequests["check"]>> => {
         if (!platform().application.isPackaged) {
           const message = "Updates are disabled in development.";
           return { success: true, skipped: true, message };
@@ -29,8 +32,8 @@ const updateRequests: RequestHandlers<"update"> = {
       failure,
     ),
   install: () =>
-    answerOr<CommandResult>(
-      async () => {
+    answerOr(
+      async (): Promise<CommandResult> => {
         if (service().getUpdateStatus().downloaded)
           await requestsEnded(LAST_REQUESTS_QUIET_MS, LAST_REQUESTS_LIMIT_MS, 1);
         await service().installUpdate();

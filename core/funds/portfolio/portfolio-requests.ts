@@ -52,7 +52,9 @@ function whenOpen<Answer>(
 ): Answer | MessageFailure {
   const refuse = (message: string): MessageFailure => ({ success: false, message });
   if (isLocked()) return refuse(VAULT_CLOSED);
-  return answerOr(work, failure, (error) => refuse(sentenceOf(error, refusal)));
+  return answerOr<Answer | MessageFailure>(work, failure, (error) =>
+    refuse(sentenceOf(error, refusal)),
+  );
 }
 
 const fetched = <Payload extends object>(what: string, logged: string, work: () => Payload) =>

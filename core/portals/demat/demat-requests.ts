@@ -33,13 +33,13 @@ function whenOpen<Answer>(
   closed: string,
   work: () => Answer,
 ): Answer | MessageFailure {
-  return answerOr(
+  return answerOr<Answer | MessageFailure>(
     () => {
       requireVault(closed);
       return work();
     },
     `demat: ${refusal}`,
-    (error): MessageFailure => ({ success: false, message: sentenceOf(error, refusal) }),
+    (error) => ({ success: false, message: sentenceOf(error, refusal) }),
   );
 }
 

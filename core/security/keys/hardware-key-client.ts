@@ -5,7 +5,7 @@
 import { accessSync, constants, existsSync, readdirSync } from "node:fs";
 import { dirname } from "node:path";
 import { logger } from "../../app/log";
-import { messageOf } from "../../app/message-of";
+import { messageOf } from "../../app/refusal";
 import { platform } from "../../platform/platform";
 
 const SIDECAR_TIMEOUT_MS = 30_000;
@@ -134,7 +134,7 @@ export abstract class HardwareKeyClient {
   /** Asks for the password key; the system's prompt comes up. */
   protected async ask(
     run: () => Promise<SidecarResponse>,
-    sentenceOf: (error: string | undefined) => string,
+    explain: (error: string | undefined) => string,
     log: LogTexts,
   ): Promise<HardwareKeyResult<Buffer>> {
     try {
@@ -144,7 +144,7 @@ export abstract class HardwareKeyClient {
         return { success: true, data: Buffer.from(answer.data, "base64") };
       }
       logger.error(log.refused, answer.error);
-      return { success: false, error: sentenceOf(answer.error) };
+      return { success: false, error: explain(answer.error) };
     } catch (error) {
       logger.error(log.failed, error);
       return { success: false, error: this.parseProcessError(error) };

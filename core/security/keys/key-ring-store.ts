@@ -7,7 +7,7 @@ import { normalizeEmail } from "../../../common/text";
 import { AnalyticsService } from "../../app/analytics";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
-import { messageOf } from "../../app/message-of";
+import { CodedFailure, messageOf } from "../../app/refusal";
 import { TokenStorage } from "../../data-service/token-storage";
 import { CREDENTIAL_SERVICE } from "../../platform/credential-store";
 import { platform } from "../../platform/platform";
@@ -46,8 +46,7 @@ const KEY_LABELS = {
 type WrappedKeyName = keyof typeof KEY_LABELS;
 
 /** On macOS somebody denied it, or left the keychain locked. */
-export const KEYS_REFUSED =
-  "The keychain didn't give the vault's keys. Please allow it and try again.";
+const KEYS_REFUSED = "The keychain didn't give the vault's keys. Please allow it and try again.";
 
 const CHECK_REASON = "authenticate to verify device integrity.";
 const TRY_AGAIN = "Authentication failed. Please try again or use your master password.";
@@ -291,7 +290,7 @@ export class OSKeystoreService {
     } catch (error) {
       logger.error(`Failed to get encrypted ${KEY_LABELS[name]} from OS keystore:`, error);
       AnalyticsService.getInstance().trackAuthKeyringFailure("get", messageOf(error));
-      throw new Error(KEYS_REFUSED, { cause: error });
+      throw new CodedFailure("keysRefused", KEYS_REFUSED, { cause: error });
     }
   }
 

@@ -3,10 +3,10 @@ import type { EmailOwnershipResult } from "../../../common/records/security";
 import { OAuthErrorMessage, SignInProviderRegistry } from "../../../common/sign-in";
 import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
+import { readableMessageOf } from "../../app/refusal";
 import { within } from "../../app/waiting";
 import { EmailSignInService } from "../../sync/google/email-sign-in";
 import type { ProviderSignInResult } from "../../sync/google/google-sign-in";
-import { sentenceOf } from "../answering";
 import { OSKeystoreService } from "../keys/key-ring-store";
 import { getRecoverySession, type RecoverySession } from "../keys/recovery-session";
 import { SecureWipeService } from "../keys/secure-memory";
@@ -35,7 +35,7 @@ export async function verifyEmailOwnership(cancellationId?: string): Promise<Ema
     return await signIn(session, { email: primaryEmail, provider }, cancellationId);
   } catch (error) {
     logger.error("Password reset: the account could not be verified", error);
-    return refuse("PROVIDER_ERROR", sentenceOf(error) ?? CANT_VERIFY);
+    return refuse("PROVIDER_ERROR", readableMessageOf(error) ?? CANT_VERIFY);
   }
 }
 

@@ -3,17 +3,15 @@
  * recovery session, and the vault tells whose account it belongs to.
  */
 import type { RecoveryCheckResult } from "../../../common/records/security";
-import { isSignInFailure } from "../../../common/sign-in";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
-import { messageOf } from "../../app/message-of";
+import { codeOf, messageOf, readableMessageOf } from "../../app/refusal";
 import { isAskingPageGone } from "../../app/requests";
 import { DatabaseService } from "../../store/database";
 import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
 import { EncryptionService } from "../../store/encryption";
 import { closeDrive, type DriveAccount, openDrive } from "../../sync/cloud/primary-drive";
 import { lacksPermission } from "../../sync/google/drive-errors";
-import { sentenceOf } from "../answering";
 import { USER_CANCELLED } from "../keys/hardware-key-client";
 import { mendKeyRing } from "../keys/key-ring-rewrite";
 import { OSKeystoreService } from "../keys/key-ring-store";
@@ -23,7 +21,7 @@ import {
   startRecoverySession,
 } from "../keys/recovery-session";
 import { SecureWipeService } from "../keys/secure-memory";
-import { isWrongKey, sentenceOf as sentenceOfSignIn } from "../sign-in-failure";
+import { signInSentenceOf } from "../sign-in-failure";
 
 const KEY_DAMAGED = "The recovery key is invalid or corrupted. Please contact support.";
 const KEY_OF_ANOTHER_VAULT =
@@ -51,8 +49,8 @@ export async function validateRecoveryKeysAndFetchEmail(): Promise<RecoveryCheck
     return { canReset: true, primaryEmail: email, provider };
   } catch (error) {
     logger.error("Password reset: the device check failed", error);
-    if (isWrongKey(error)) return refuse({ error: KEY_DAMAGED });
-    const sentence = sentenceOfSignIn(error, "device") ?? sentenceOf(error);
+    if (codeOf(error) === "wrongKey") return refuse({ error: KEY_DAMAGED });
+    const sentence = signInSentenceOf(error, "device") ?? readableMessageOf(error);
     return refuse({ error: sentence ?? "Device integrity verification failed." });
   }
 }
@@ -90,7 +88,7 @@ async function initializeRecoverySession(): Promise<Refusal | null> {
     startRecoverySession(keys, bek.toString("base64"));
     return null;
   } catch (error) {
-    if (!isWrongKey(error) || !(await keystore.hasDeviceAnotherPDK())) throw error;
+    if (codeOf(error) !== "wrongKey" || !(await keystore.hasDeviceAnotherPDK())) throw error;
     logger.error("Password reset: the device has another vault's key", messageOf(error));
     return { error: KEY_OF_ANOTHER_VAULT };
   } finally {
@@ -120,7 +118,7 @@ async function hasDriveAccess(session: RecoverySession, account: DriveAccount): 
     return true;
   } catch (error) {
     logger.info("Password reset: the primary drive can't be reached yet", messageOf(error));
-    if (isSignInFailure(messageOf(error)) || lacksPermission(error)) return false;
+    if (codeOf(error) === "signInLapsed" || lacksPermission(error)) return false;
     session.hasDriveAccess = null;
     return true;
   }

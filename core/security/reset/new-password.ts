@@ -11,14 +11,14 @@ import {
 import { normalizeEmail } from "../../../common/text";
 import { ConfigService } from "../../app/config";
 import { DISK_FULL, hasNoRoom, isDiskFull } from "../../app/disk-full";
+import { codeOfKept } from "../../app/kept-failures";
 import { logger } from "../../app/log";
+import { readableMessageOf } from "../../app/refusal";
 import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
 import { EncryptionService } from "../../store/encryption";
 import { BackgroundTaskManager } from "../../sync/background-task-manager";
 import { BackupRun, BackupRunEnded } from "../../sync/backup/backup-run";
-import { NO_ROOM_FOR_BACKUP } from "../../sync/backup/database-backup";
-import { sentenceOf } from "../answering";
 import { KeyRingRewriteError, rewriteKeyRing } from "../keys/key-ring-rewrite";
 import { getRecoverySession, NewPassword, type RecoverySession } from "../keys/recovery-session";
 import { SecureWipeService } from "../keys/secure-memory";
@@ -66,7 +66,7 @@ export async function resetPassword(password: string): Promise<ResetStepResult> 
   } catch (error) {
     logger.error("Password reset: the new password could not be prepared", error);
     session.dropNewPassword();
-    return refuse(sentenceOf(error) ?? NOT_CHANGED);
+    return refuse(readableMessageOf(error) ?? NOT_CHANGED);
   } finally {
     SecureWipeService.getInstance().wipePassword(password);
   }
@@ -107,7 +107,7 @@ export async function retryPasswordResetUpload(): Promise<ResetStepResult> {
     return done(UPLOADING);
   } catch (error) {
     logger.error("Password reset: the upload could not be tried again", error);
-    return refuse(sentenceOf(error) ?? CANT_RETRY);
+    return refuse(readableMessageOf(error) ?? CANT_RETRY);
   }
 }
 
@@ -153,7 +153,7 @@ async function commit(
   const results = await newPassword.upload;
   if (!AppModeService.getInstance().getSnapshot().gates.syncLock?.ok) return refuse(LOCK_LOST);
   if (!hasReachedDrives(session, newPassword, results)) {
-    const isFull = results.some(({ error }) => error === NO_ROOM_FOR_BACKUP) || hasNoRoom();
+    const isFull = results.some(({ error }) => codeOfKept(error) === "diskFull") || hasNoRoom();
     return refuse(isFull ? DISK_FULL : DRIVES_NOT_READY);
   }
   const trouble = await findLockTrouble();

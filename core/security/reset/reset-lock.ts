@@ -3,8 +3,8 @@
  * date: what the reset sends takes the place of everything in the drives.
  */
 import type { SyncLockAttempt } from "../../../common/records/security";
-import { isSignInFailure } from "../../../common/sign-in";
 import { refusalOfDisk } from "../../app/disk-full";
+import { codeOfKept } from "../../app/kept-failures";
 import { logger } from "../../app/log";
 import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
@@ -13,12 +13,8 @@ import { ApplicationOutdated, findBoard } from "../../sync/cloud/cloud-vault";
 import { type DriveAccount, withDrive } from "../../sync/cloud/primary-drive";
 import { SchemaCompatibilityService } from "../../sync/freshness/schema-compatibility";
 import { VaultSyncService } from "../../sync/freshness/vault-sync";
-import { readLockFile, UNREADABLE } from "../../sync/lock/lock-file";
-import {
-  NO_IDENTITY,
-  type SyncLockAcquireResult,
-  SyncLockService,
-} from "../../sync/lock/sync-lock";
+import { readLockFile } from "../../sync/lock/lock-file";
+import { type SyncLockAcquireResult, SyncLockService } from "../../sync/lock/sync-lock";
 import { getRecoverySession, type RecoverySession } from "../keys/recovery-session";
 import { SecureWipeService } from "../keys/secure-memory";
 import { SecurityService } from "../security-service";
@@ -100,7 +96,8 @@ async function takeLock(
   const service = SyncLockService.getInstance();
   const lock = await service.acquire(home);
   const isInTheWay =
-    lock.outcome === "blocked" || (lock.outcome === "error" && lock.error === UNREADABLE);
+    lock.outcome === "blocked" ||
+    (lock.outcome === "error" && lock.failureCode === "lockUnreadable");
   if (!isInTheWay || session.isOver || !(await isHolderGone(home))) return lock;
   // Nobody would give it back: the clean-up has been here.
   if (session.isOver) return lock;
@@ -137,8 +134,8 @@ function describeRefusal(
   }
   const { refusal } = AppModeService.getInstance().getSnapshot().gates.syncLock ?? {};
   // Only a reset that begins anew has the owner sign in to Google again.
-  const message = isSignInFailure(refusal) ? EXPIRED : refusal;
-  return refuse(lock.error === NO_IDENTITY ? "failed" : "offline", message);
+  const message = codeOfKept(refusal) === "signInLapsed" ? EXPIRED : refusal;
+  return refuse(lock.failureCode === "noIdentity" ? "failed" : "offline", message);
 }
 
 // --- the data ------------------------------------------------------------------------------------

@@ -1,8 +1,8 @@
 /** A new master password for somebody who has forgotten theirs. */
 import type { CommandResult } from "../../../common/records/results";
+import { answerOr, readableMessageOf } from "../../app/refusal";
 import type { Feature } from "../../app/requests";
 import { DatabaseBackupService } from "../../sync/backup/database-backup";
-import { answerOr } from "../answering";
 import { getRecoverySessionKeys } from "../keys/recovery-session";
 import { SecurityService } from "../security-service";
 import { verifyEmailOwnership } from "./account-proof";
@@ -24,13 +24,13 @@ export const passwordReset = {
       commitPasswordReset: async () => ({ passwordReset: await commitPasswordReset() }),
       retryPasswordResetUpload,
       cleanupPasswordResetSession: () =>
-        answerOr<CommandResult>(
-          async () => {
+        answerOr(
+          async (): Promise<CommandResult> => {
             await SecurityService.getInstance().endEarlierSession();
             return { success: true };
           },
           "Error cleaning up password reset session:",
-          (error) => ({ success: false, error: error ?? "Unknown error" }),
+          (error) => ({ success: false, error: readableMessageOf(error) ?? "Unknown error" }),
         ),
       /** Its keys alone can't go: the edit lock would be left with nobody, and the vault open. */
       async clearRecoverySession() {

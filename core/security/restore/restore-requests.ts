@@ -2,8 +2,8 @@
 import { NET_WORTH_WELCOME_TOUR_ID } from "../../../common/tours";
 import { ConfigService } from "../../app/config";
 import { auditLog } from "../../app/log";
+import { answerOr, readableMessageOf } from "../../app/refusal";
 import type { Feature } from "../../app/requests";
-import { answerOr } from "../answering";
 import { readSignInRequest } from "../email-sign-in-request";
 import { abandonNewVaultForRestore } from "./abandon-vault";
 import { clearRestoreSession, signInForRestore } from "./restore-session";
@@ -11,6 +11,7 @@ import { discoverVaults } from "./vault-search";
 import { SOMETHING_WENT_WRONG, unlockWithMasterPassword } from "./vault-unlock";
 
 const failure = (error = SOMETHING_WENT_WRONG) => ({ success: false as const, error });
+const failed = (error: unknown) => failure(readableMessageOf(error));
 
 export const restore = {
   requests: {
@@ -49,7 +50,7 @@ export const restore = {
         return answerOr(
           () => abandonNewVaultForRestore(email?.trim()),
           "OnboardingService: Failed to abandon new vault for restore",
-          failure,
+          failed,
         );
       },
 
@@ -67,7 +68,7 @@ export const restore = {
             return { success: true };
           },
           "OnboardingService: Failed to complete restore onboarding",
-          failure,
+          failed,
         ),
     },
   },

@@ -4,11 +4,11 @@
  */
 import type { RestoreSignInResult } from "../../../common/records/onboarding";
 import { auditLog, logger } from "../../app/log";
+import { readableMessageOf } from "../../app/refusal";
 import { isAskingPageGone } from "../../app/requests";
 import type { OpenDrive } from "../../sync/cloud/cloud-vault";
 import { EmailSignInService } from "../../sync/google/email-sign-in";
 import { StorageProviderFactory } from "../../sync/google/storage-providers";
-import { sentenceOf } from "../answering";
 import type { OAuthTokenSet } from "../keys/key-ring-store";
 import { SecureWipeService } from "../keys/secure-memory";
 import type { FoundVault } from "./vault-search";
@@ -62,7 +62,7 @@ export async function signInForRestore(
     logger.error("Restore: the sign-in failed", error);
     clearRestoreSession();
     audit({ success: false, reason: "setup_failed" });
-    return { success: false, error: sentenceOf(error) ?? "Unknown error" };
+    return { success: false, error: readableMessageOf(error) ?? "Unknown error" };
   }
 }
 

@@ -163,7 +163,8 @@ async function stage(
   );
   if (staged.success) return staged.dataVersion;
   if (staged.staysSealed) throw new RestoreFailure("decrypt");
-  throw new Error(staged.isDiskFull ? DISK_FULL : staged.error);
+  const { isDiskFull, error } = staged;
+  throw Object.assign(new Error(isDiskFull ? DISK_FULL : error), isDiskFull && { code: "ENOSPC" });
 }
 
 function swapIn(undo: Undo): void {

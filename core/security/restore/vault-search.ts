@@ -4,7 +4,7 @@ import type { DiscoveredVault, DiscoverVaultsResult } from "../../../common/reco
 import { normalizeEmail } from "../../../common/text";
 import { AnalyticsService } from "../../app/analytics";
 import { auditLog, logger } from "../../app/log";
-import { messageOrUnknown } from "../../app/message-of";
+import { messageOf } from "../../app/refusal";
 import { within } from "../../app/waiting";
 import {
   ApplicationOutdated,
@@ -93,7 +93,7 @@ export async function discoverVaults(): Promise<DiscoverVaultsResult> {
   } catch (error) {
     if (!(error instanceof Overtaken)) logger.error("Restore: the search failed", error);
     const isOutdated = error instanceof ApplicationOutdated;
-    return giveUp(isOutdated ? "app_outdated" : "drive_error", messageOrUnknown(error));
+    return giveUp(isOutdated ? "app_outdated" : "drive_error", messageOf(error, "Unknown error"));
   }
 }
 

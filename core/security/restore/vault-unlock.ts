@@ -1,9 +1,8 @@
 /** Opens the vault that was found in Drive with its master password, and brings it to this computer. */
 import { AsyncLocalStorage } from "node:async_hooks";
 import type { RestoreUnlockResult } from "../../../common/records/onboarding";
-import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
+import { DISK_FULL, hasNoRoom, isDiskFull } from "../../app/disk-full";
 import { auditLog, logger } from "../../app/log";
-import { messageOrUnknown } from "../../app/message-of";
 import { isAskingPageGone } from "../../app/requests";
 import { within } from "../../app/waiting";
 import { DatabaseService } from "../../store/database";
@@ -63,7 +62,7 @@ export async function unlockWithMasterPassword(password: string): Promise<Restor
     if (reason === "wrongPassword") logger.info("Restore: the password doesn't open the vault");
     else logger.error("Restore: the vault was not unlocked", reason, error);
     audit({ success: false, reason });
-    const isFull = reason === "failed" && (messageOrUnknown(error) === DISK_FULL || hasNoRoom());
+    const isFull = reason === "failed" && (isDiskFull(error) || hasNoRoom());
     return { success: false, reason, error: isFull ? DISK_FULL : SENTENCES[reason] };
   } finally {
     hasEnded = true;

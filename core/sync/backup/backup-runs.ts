@@ -3,8 +3,8 @@
  * folds what the upload reports into one result per drive.
  */
 import type { BackupSyncResult, StepStatus } from "../../../common/records/backup";
-import { isSignInFailure } from "../../../common/sign-in";
 import { ConfigService } from "../../app/config";
+import { codeOfKept } from "../../app/kept-failures";
 import { logger } from "../../app/log";
 import { isoNow } from "../../platform/now";
 import { DatabaseService } from "../../store/database";
@@ -14,10 +14,13 @@ import { announceSyncEnd, announceSyncStart } from "../cloud/drive-events";
 import { type BackupRun, BackupRunEnded } from "./backup-run";
 import { BackupStatusRepository, type BackupStatusRow, BackupStatusService } from "./backup-status";
 import { CloudBackupService, type EmailUploadPlan, type EmailUploadResult } from "./cloud-backup";
-import { type DatabaseBackupResult, DatabaseBackupService } from "./database-backup";
+import {
+  backupSentenceOf,
+  type DatabaseBackupResult,
+  DatabaseBackupService,
+} from "./database-backup";
 import { DocumentSyncService } from "./documents/document-sync";
 import { listDocumentsToSend } from "./documents/document-upload";
-import { sentenceOf } from "./failure-sentence";
 
 export type BackupDrive = Pick<
   EmailAccountRecord,
@@ -143,7 +146,7 @@ export class BackupSyncOrchestrator {
   /** Then the window offers "Reconnect", and must go on doing so whatever else goes wrong. */
   private hasLapsedSignIn({ id }: BackupDrive): boolean {
     if (!DatabaseService.getInstance().isOpen()) return false;
-    return isSignInFailure(this.rows.getByEmailId(id)?.last_sync_error);
+    return codeOfKept(this.rows.getByEmailId(id)?.last_sync_error) === "signInLapsed";
   }
 
   private fileIdsOf(drives: BackupDrive[]): string {
@@ -415,7 +418,7 @@ function imageFailure(
 }
 
 function unexpectedFailure(drive: BackupDrive, cause: unknown): BackupSyncResult {
-  const error = sentenceOf(cause);
+  const error = backupSentenceOf(cause);
   return failure(resultOf(drive), `Unexpected error: ${error}`, error);
 }
 

@@ -21,7 +21,11 @@ import {
   type BackupStatusRow,
   BackupStatusService,
 } from "./backup-status";
-import { type DatabaseBackupResult, DatabaseBackupService } from "./database-backup";
+import {
+  backupSentenceOf,
+  type DatabaseBackupResult,
+  DatabaseBackupService,
+} from "./database-backup";
 import { type BoardContent, readBoardContent, uploadSyncStateFile } from "./device-board";
 import { type DocumentSyncItem, DocumentSyncService } from "./documents/document-sync";
 import {
@@ -31,7 +35,6 @@ import {
   type RunDrive,
   uploadDocumentsToEmail,
 } from "./documents/document-upload";
-import { sentenceOf } from "./failure-sentence";
 import { ImageUpload } from "./image-upload";
 
 /** What one drive needs of a run. */
@@ -196,7 +199,7 @@ class DriveUpload {
     } catch (error) {
       // Whatever it was, without a session or the lock it is no fault of the drive.
       const hasEnded = this.options.run.isOver();
-      this.result.error = sentenceOf(hasEnded ? new BackupRunEnded() : error);
+      this.result.error = backupSentenceOf(hasEnded ? new BackupRunEnded() : error);
       if (hasEnded) this.result.ended = true;
       logger.error("CloudBackupService: Backup failed for", this.plan.email, error);
     }
@@ -249,7 +252,7 @@ class DriveUpload {
       if (plan.needsMetadataUpload) {
         Object.assign(this.result, { metadataSuccess: false, metadataFileId: null });
       }
-      this.record({ ...this.lastSync(sentenceOf(error)) });
+      this.record({ ...this.lastSync(backupSentenceOf(error)) });
       throw error;
     }
   }
@@ -443,7 +446,7 @@ class DriveUpload {
       });
     } catch (error) {
       this.stopWhenOver();
-      const message = sentenceOf(error);
+      const message = backupSentenceOf(error);
       Object.assign(this.result, {
         [`${name}Success`]: false,
         [`${name}FileId`]: null,

@@ -9,7 +9,9 @@ import {
   METADATA_DATABASE_TYPE,
 } from "../../../common/cloud-objects";
 import { ConfigService } from "../../app/config";
+import { NO_ROOM_FOR_BACKUP } from "../../app/kept-failures";
 import { logger } from "../../app/log";
+import { messageOf } from "../../app/refusal";
 import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { rename } from "../../platform/rename.mjs";
@@ -24,6 +26,7 @@ import {
   bundleChecksum,
   type CloudMetadataBundle,
 } from "../cloud/metadata-bundle";
+import { GoogleError } from "../google/google-request";
 import { BackupFileManager } from "./backup-files";
 
 /** "buffer" is what drives hold; "db" is a database file under the backup key, for this computer. */
@@ -333,8 +336,17 @@ export class DatabaseBackupService {
   }
 }
 
-export const NO_ROOM_FOR_BACKUP =
-  "Not enough disk space to create backup. Please free up some space and try again.";
+/** What the user reads of a failure: the system's own words would name places on the disk. */
+export function backupSentenceOf(error: unknown): string {
+  if (isFromSystem(error)) return DatabaseBackupService.getInstance().getUserFriendlyMessage(error);
+  return messageOf(error, "Unknown error");
+}
+
+function isFromSystem(error: unknown): boolean {
+  if (!(error instanceof Error) || error instanceof GoogleError) return false;
+  const { code, cause } = error as NodeJS.ErrnoException;
+  return Boolean(code ?? (cause as NodeJS.ErrnoException | undefined)?.code);
+}
 
 const SYSTEM_FAILURES: Record<string, string> = {
   ENOENT: "Database file not found. Please ensure the application is properly installed.",

@@ -1,5 +1,5 @@
 /** What a failure of Google Drive means: whether to try again, and what the user reads. */
-import { isSignInFailure } from "../../../common/sign-in";
+import { SIGN_IN_HAS_ENDED } from "../../app/kept-failures";
 import { GoogleError } from "./google-request";
 
 const RATE_LIMITS = ["userRateLimitExceeded", "rateLimitExceeded", "dailyLimitExceeded"];
@@ -31,27 +31,23 @@ const SENTENCES: Record<number, string> = {
   503: "Google Drive service temporarily unavailable. Please try again.",
 };
 
-/** "Unauthorized" is what `isSignInFailure` knows it by, here and wherever the sentence is kept. */
-const SIGN_IN_HAS_ENDED =
-  "Your Google sign-in is no longer valid (unauthorized). Please sign in again.";
-
-const OTHER_FAILURE = "Drive operation failed: ";
-
-function formatDriveError(error: GoogleError): string {
-  const { reason, status } = error;
+function formatDriveError({ reason, status, failureCode, message }: GoogleError): string {
   if (reason === "storageQuotaExceeded")
     return "Your Google storage is full. Please free up some space and try again.";
   if (status === 403 && RATE_LIMITS.includes(reason ?? "")) return SENTENCES[429] as string;
-  if (isSignInFailure(error.message)) return SIGN_IN_HAS_ENDED;
-  // A write can fail with what was met before it, at the look at the edit lock.
-  const cause = error.message.replace(OTHER_FAILURE, "") || "Unknown error";
-  return SENTENCES[status ?? 0] ?? OTHER_FAILURE + cause;
+  if (failureCode === "signInLapsed") return SIGN_IN_HAS_ENDED;
+  return SENTENCES[status ?? 0] ?? `Drive operation failed: ${message || "Unknown error"}`;
 }
+
+/** Its message is the user's sentence already. */
+class DriveError extends GoogleError {}
 
 /**
  * The same failure with the user's sentence; it keeps the status, which callers decide by. What did
  * not come from Google stays as it is.
  */
 export function asDriveError(error: unknown): unknown {
-  return error instanceof GoogleError ? new GoogleError(formatDriveError(error), error) : error;
+  // A write can fail with what was met before it, at the look at the edit lock.
+  if (!(error instanceof GoogleError) || error instanceof DriveError) return error;
+  return new DriveError(formatDriveError(error), error);
 }

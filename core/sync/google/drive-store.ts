@@ -6,9 +6,10 @@ import { open } from "node:fs/promises";
 import { basename } from "node:path";
 import type { DriveFile, StorageQuota } from "../../../common/records/backup";
 import { AnalyticsService } from "../../app/analytics";
+import { noTokensFor } from "../../app/kept-failures";
 import { logger } from "../../app/log";
-import { messageOrUnknown } from "../../app/message-of";
 import { nameInLog } from "../../app/name-in-log";
+import { CodedFailure, codeOf, type FailureCode, messageOf } from "../../app/refusal";
 import { platform } from "../../platform/platform";
 import { type OAuthTokenSet, OSKeystoreService } from "../../security/keys/key-ring-store";
 import { SecureWipeService } from "../../security/keys/secure-memory";
@@ -36,6 +37,7 @@ export interface DriveFileProbe {
   md5Checksum?: string;
   error?: string;
   status?: number;
+  failureCode?: FailureCode;
 }
 
 /** `error` is the user's sentence; `status` is there when Google answered. */
@@ -43,6 +45,7 @@ export interface DriveFailure {
   success: false;
   error: string;
   status?: number;
+  failureCode?: FailureCode;
 }
 export type UploadResult = { success: true; fileId: string } | DriveFailure;
 export type DownloadResult = { success: true; data: Buffer } | DriveFailure;
@@ -399,7 +402,7 @@ export class GmailDriveService {
 
   private async storedTokens(email: string): Promise<OAuthTokenSet> {
     const tokens = await this.tokenStore.getEncryptedOAuthData(email);
-    if (!tokens) throw new Error(`OAuth tokens not found in OS keystore for ${email}`);
+    if (!tokens) throw new CodedFailure("signInLapsed", noTokensFor(email));
     return tokens;
   }
 
@@ -464,6 +467,10 @@ const failure = (error: string): DriveFailure => ({ success: false, error });
 
 function failureOf(error: unknown): DriveFailure {
   const status = statusOf(error);
-  const message = messageOrUnknown(error);
-  return { ...failure(message), ...(status !== undefined && { status }) };
+  const failureCode = codeOf(error);
+  return {
+    ...failure(messageOf(error, "Unknown error")),
+    ...(status !== undefined && { status }),
+    ...(failureCode && { failureCode }),
+  };
 }

@@ -150,7 +150,11 @@ export class GoogleAccountClient {
     if (!this.credentials) throw new GoogleError("The connection to this account has ended");
     const refreshToken = this.credentials.refresh_token;
     if (!refreshToken)
-      throw new GoogleError("invalid_grant", { status: 401, reason: "invalid_grant" });
+      throw new GoogleError("invalid_grant", {
+        status: 401,
+        reason: "invalid_grant",
+        failureCode: "signInLapsed",
+      });
     const renewed = await this.askForTokens({
       grant_type: "refresh_token",
       refresh_token: refreshToken,

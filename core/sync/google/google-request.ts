@@ -6,7 +6,9 @@ import type { FileHandle } from "node:fs/promises";
 import type { IncomingMessage } from "node:http";
 import * as http from "node:http";
 import * as https from "node:https";
+import { isSignInFailure } from "../../../common/sign-in";
 import { logger } from "../../app/log";
+import type { FailureCode } from "../../app/refusal";
 import { LONGEST_ANSWER } from "../../platform/answer-length";
 import { testSetting } from "../../platform/settings";
 
@@ -61,15 +63,22 @@ export class GoogleError extends Error {
   readonly code?: string;
   /** Google's own word for it, such as "rateLimitExceeded" or "invalid_grant". */
   readonly reason?: string;
+  readonly failureCode?: FailureCode;
 
   constructor(
     message: string,
-    { status, code, reason }: Pick<GoogleError, "status" | "code" | "reason"> = {},
+    {
+      status,
+      code,
+      reason,
+      failureCode,
+    }: Pick<GoogleError, "status" | "code" | "reason" | "failureCode"> = {},
   ) {
     super(message);
     this.status = status;
     this.code = code;
     this.reason = reason;
+    this.failureCode = failureCode;
   }
 }
 
@@ -220,7 +229,12 @@ export function readJson<Answer>({ body }: GoogleAnswer): Answer {
 export function refusalOf({ status, body }: GoogleAnswer): GoogleError {
   const { message, reason } = readRefusal(body.toString("utf8"));
   const text = [status === 401 ? "Unauthorized" : "", message ?? `Google answered ${status}`];
-  return new GoogleError(text.filter(Boolean).join(": "), { status, reason });
+  const isLapsed = status === 401 || isSignInFailure(message);
+  return new GoogleError(text.filter(Boolean).join(": "), {
+    status,
+    reason,
+    ...(isLapsed && { failureCode: "signInLapsed" }),
+  });
 }
 
 /** The services wrap their refusal in a record of its own, the token endpoint has one word. */

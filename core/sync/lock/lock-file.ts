@@ -3,6 +3,7 @@ import { CLOUD_SYNC_LOCK_FILENAME } from "../../../common/cloud-objects";
 import { isNonEmptyString } from "../../../common/text";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
+import { CodedFailure } from "../../app/refusal";
 import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "../cloud/cloud-vault";
@@ -38,7 +39,8 @@ export type SyncLockPeekResult =
   /** "unreadable": there is a lock, but nobody can tell whose. */
   | { ok: false; reason: "unavailable" | "unreadable" | "error"; message: string };
 
-export const UNREADABLE = "sync_lock.json could not be read";
+export const lockUnreadable = () =>
+  new CodedFailure("lockUnreadable", "sync_lock.json could not be read");
 
 const READING_LASTS_MS = 10_000;
 export const MOST_READINGS = 3;
@@ -84,7 +86,7 @@ export async function decideByLock<Answer>(
     const isOld = () => file !== null && !isFreshReading(file.readAt);
     try {
       return await decide(file, () => {
-        if (isOld()) throw new Error(UNREADABLE);
+        if (isOld()) throw lockUnreadable();
       });
     } catch (error) {
       if (!isOld() || reading === MOST_READINGS) throw error;

@@ -3,10 +3,9 @@
  * service takes it, gives it back, and tells who holds it.
  */
 import type { GateStatus } from "../../../common/records/app-mode";
-import { isSignInFailure } from "../../../common/sign-in";
 import { refusalOfDisk } from "../../app/disk-full";
 import { logger } from "../../app/log";
-import { messageOrUnknown } from "../../app/message-of";
+import { CodedFailure, codeOf, type FailureCode, messageOf } from "../../app/refusal";
 import { SharedWork, within } from "../../app/waiting";
 import { AppModeService } from "../../notices/app-mode";
 import { isoNow } from "../../platform/now";
@@ -29,11 +28,11 @@ import {
   isHeldBy,
   isOfCopy,
   type LockFile,
+  lockUnreadable,
   readLockFile,
   replaceLockFile,
   type SyncLockPeekResult,
   type SyncLockRecord,
-  UNREADABLE,
   writeLockFile,
 } from "./lock-file";
 
@@ -52,7 +51,7 @@ export interface SyncLockAcquireOptions {
 export type SyncLockAcquireResult =
   | { outcome: "held"; fileId: string; lock: SyncLockRecord }
   | { outcome: "blocked"; fileId: string; lock?: SyncLockRecord }
-  | { outcome: "error"; error: string };
+  | { outcome: "error"; error: string; failureCode?: FailureCode };
 
 export interface SyncLockReleaseResult {
   success: boolean;
@@ -77,7 +76,7 @@ interface SignOut {
 
 const ACQUIRE_LIMIT_MS = 60_000;
 
-export const NO_IDENTITY = "Sync device identity unavailable";
+const NO_IDENTITY = "Sync device identity unavailable";
 const SIGNED_OUT = "Signed out meanwhile";
 
 /** How long anybody waits for the edit lock to be given back. */
@@ -163,10 +162,10 @@ export class SyncLockService {
       return await withDrive(account, (drive) => this.claimOver(drive, claim, force === true));
     } catch (error) {
       logger.error("SyncLockService: acquire failed", error);
-      const message = messageOrUnknown(error);
+      const message = messageOf(error, "Unknown error");
       const refusal = isRefusal(error) ? { refusal: message } : refusalOfDisk(error);
       if (!this.isOld(claim)) this.report({ ok: false, state: "blocked", ...refusal });
-      return { outcome: "error", error: message };
+      return { outcome: "error", error: message, failureCode: codeOf(error) };
     } finally {
       this.runningClaim = null;
     }
@@ -185,7 +184,7 @@ export class SyncLockService {
         const isCertain = file.record.installationId === identity.installationId;
         if (isCertain) return this.nowHeld(drive, claim, file);
       } else if (file && !force) {
-        if (!record) throw new Error(UNREADABLE);
+        if (!record) throw lockUnreadable();
         if (record.state === "held") return this.blocked(claim, file);
       }
 
@@ -209,7 +208,7 @@ export class SyncLockService {
         ownFileId = await replaceLockFile(drive, file?.allFileIds ?? [], lock, beforeEachTry);
       }
       const written = await readLockFile(drive);
-      if (!written) throw new Error(UNREADABLE);
+      if (!written) throw lockUnreadable();
       if (written.fileId !== ownFileId) {
         logger.warn(
           `SyncLockService: Duplicate sync_lock.json for ${drive.email} — deferring to earliest-created file`,
@@ -309,7 +308,7 @@ export class SyncLockService {
       return { success: true };
     } catch (error) {
       logger.error("SyncLockService: release failed", error);
-      return { success: false, error: messageOrUnknown(error) };
+      return { success: false, error: messageOf(error, "Unknown error") };
     }
   }
 
@@ -384,8 +383,8 @@ function giveBack(drive: OpenDrive, beforeEachTry = () => {}): Promise<void> {
   return decideByLock(drive, async (file, stopWhenOld) => {
     if (!file) return;
     const identity = getSyncDeviceIdentity();
-    if (!identity) throw new Error(NO_IDENTITY);
-    if (!file.record) throw new Error(UNREADABLE);
+    if (!identity) throw new CodedFailure("noIdentity", NO_IDENTITY);
+    if (!file.record) throw lockUnreadable();
     if (!isHeldBy(file, identity)) return;
     await writeLockFile(drive, file.fileId, { ...file.record, state: "free" }, () => {
       stopWhenOld();
@@ -401,14 +400,14 @@ function ownIdentityBeside(record: SyncLockRecord | null): SyncDeviceIdentity {
     CloudKnowledge.getInstance().nothingSent();
     identity = takeNewDeviceId();
   }
-  if (!identity) throw new Error(NO_IDENTITY);
+  if (!identity) throw new CodedFailure("noIdentity", NO_IDENTITY);
   return identity;
 }
 
 /** Google has answered, and the user can do something about it: sign in again, free some space. */
 function isRefusal(error: unknown): boolean {
   const isAnswer = error instanceof GoogleError && error.status !== undefined;
-  return isAnswer || isSignInFailure(messageOrUnknown(error));
+  return isAnswer || codeOf(error) === "signInLapsed";
 }
 
 /** It is part of the primary drive's status, which the window now reads anew. */

@@ -2,16 +2,16 @@
  * Sees to the documents each time this computer may change the vault: fetches those whose files are
  * elsewhere, and finds out what the drives have lost.
  */
-import { isSignInFailure } from "../../../../common/sign-in";
 import { logger } from "../../../app/log";
+import { codeOf } from "../../../app/refusal";
 import { AppModeService } from "../../../notices/app-mode";
 import { platform } from "../../../platform/platform";
 import { type EmailAccountRecord, EmailRepository } from "../../../store/email-accounts";
 import { announceSyncEnd } from "../../cloud/drive-events";
 import { withDrive } from "../../cloud/primary-drive";
 import { BackupStatusRepository } from "../backup-status";
+import { backupSentenceOf } from "../database-backup";
 import { compareWithDrive } from "../drive-comparison";
-import { sentenceOf } from "../failure-sentence";
 import { DocumentPrefetchService } from "./document-prefetch";
 
 const TRY_AGAIN_MS = 300_000;
@@ -66,7 +66,7 @@ export class DocumentKeeper {
       } catch (error) {
         logger.warn("DocumentKeeper: A drive can't be compared", account.email, error);
         if (isOver() || !new EmailRepository().getEmailById(account.id)?.backup_enabled) return;
-        showLapsedSignIn(account, sentenceOf(error));
+        if (codeOf(error) === "signInLapsed") showLapsedSignIn(account, backupSentenceOf(error));
       }
       await platform().clock.sleep(TRY_AGAIN_MS);
     }
@@ -75,7 +75,6 @@ export class DocumentKeeper {
 
 /** Whoever withdrew the access may have deleted everything, and without an edit no backup finds out. */
 function showLapsedSignIn(account: EmailAccountRecord, error: string): void {
-  if (!isSignInFailure(error)) return;
   const failure = { lastSyncStatus: "failure", lastSyncError: error } as const;
   new BackupStatusRepository().createOrUpdateStatus(account.id, failure);
   announceSyncEnd(account, { success: false, error });

@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import type { OpenDrive } from "../../cloud/cloud-vault";
 import type { WriteOptions } from "../../google/drive-store";
 import { type BackupRun, BackupRunEnded } from "../backup-run";
-import { sentenceOf } from "../failure-sentence";
+import { backupSentenceOf } from "../database-backup";
 import { documentFilePath, hasDocumentFile, isWholeDocument } from "./document-files";
 import {
   type DocumentSyncItem,
@@ -161,7 +161,7 @@ async function forEachDocument(
       step.doneCount++;
     } catch (error) {
       stopWhenOver();
-      const message = sentenceOf(error);
+      const message = backupSentenceOf(error);
       DocumentSyncService.getInstance().updateSyncFailure(
         item.documentUuid,
         drive.emailId,
