@@ -6,8 +6,8 @@ import { isSignInFailure } from "../../common/sign-in";
 import type { FailureCode } from "./refusal";
 
 /**
- * Vaults hold these as earlier versions put them: what a new wording no longer has in common with
- * `isSignInFailure` stays known there. By the same words the window offers to sign in again.
+ * As they are worded today. Vaults also hold what earlier versions wrote, which `isSignInFailure` knows;
+ * the window offers a new sign-in by the same words.
  */
 export const SIGN_IN_HAS_ENDED =
   "Your Google sign-in is no longer valid (unauthorized). Please sign in again.";

@@ -17,7 +17,7 @@ import { pathToFileURL } from "node:url";
 import { flushFolder } from "../app/atomic-write";
 import { isDiskFull } from "../app/disk-full";
 import { logger } from "../app/log";
-import { messageOf } from "../app/refusal";
+import { CodedFailure, codeOf, type FailureCode, messageOf } from "../app/refusal";
 import { systemClock } from "../platform/clock";
 import { rename } from "../platform/rename.mjs";
 import {
@@ -41,6 +41,7 @@ export interface BackupFileResult {
   error?: string;
   /** The system's own word for the failure, such as "ENOSPC". */
   code?: string;
+  failureCode?: FailureCode;
 }
 
 export type MaterializeResult =
@@ -60,8 +61,6 @@ const PAUSE_BETWEEN_ATTEMPTS_MS = 100;
 const KEY_STILL_OPENS =
   "Security validation failed: Original key (DEK) was able to open backup database. " +
   "Backup may not have been properly re-encrypted.";
-/** `DatabaseBackupService` has the user's sentence for it. */
-const NOT_INTACT = "Database integrity check failed";
 
 // --- images of the live database -------------------------------------------------------------------
 
@@ -115,7 +114,9 @@ export function createBackupDatabaseBuffer(
       // From its first read on, a transaction sees the data of that moment, whatever is written then.
       live.exec("BEGIN");
       backupVersion = readDataVersion(live);
-      if (!isIntact(live)) throw new Error(NOT_INTACT);
+      if (!isIntact(live)) {
+        throw new CodedFailure("vaultUnreadable", "Database integrity check failed");
+      }
       plain = live.serialize();
     } finally {
       live.close();
@@ -165,8 +166,15 @@ const isIntact = (connection: Connection) =>
 
 function failedImage(error: unknown): BackupFileResult {
   const { code } = error as NodeJS.ErrnoException;
-  const message = messageOf(error, "Unknown error");
-  return { success: false, backupVersion: 0, path: "", error: message, ...(code && { code }) };
+  const failureCode = codeOf(error);
+  return {
+    success: false,
+    backupVersion: 0,
+    path: "",
+    error: messageOf(error, "Unknown error"),
+    ...(code && { code }),
+    ...(failureCode && { failureCode }),
+  };
 }
 
 /**

@@ -299,6 +299,21 @@ it.each<[reason: string, spoil: () => unknown]>([
   expect(filesHere()).toEqual(before);
 });
 
+it("says that the disk is full, though giving up makes room again", async () => {
+  placeVault();
+  await find();
+  const noRoom = Object.assign(new Error("write"), { code: "ENOSPC" });
+  vi.spyOn(ConfigService.getInstance(), "markVaultRestored").mockImplementationOnce(() => {
+    throw noRoom;
+  });
+  expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({
+    success: false,
+    reason: "failed",
+    error: "Your disk is full. Free up some space and try again.",
+  });
+  expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({ success: true });
+});
+
 it("takes the password in other code points than on the first computer", async () => {
   const password = "Café-au-lait-9";
   const vault = { password: password.normalize("NFC"), fill: () => {} };

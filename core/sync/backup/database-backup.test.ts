@@ -152,6 +152,17 @@ describe("the image", () => {
     expect(backups.getUserFriendlyMessage(new Error("database is locked"))).toContain("in use");
   });
 
+  it("isn't made of a damaged vault, and the user reads that it is damaged", async () => {
+    database.getDatabase().pragma("wal_checkpoint(TRUNCATE)");
+    const path = database.getDatabasePath();
+    const file = readFileSync(path);
+    writeFileSync(path, file.fill(7, file.length - 2000, file.length - 1000));
+    expect(await backups.createDatabaseBackup()).toMatchObject({
+      success: false,
+      statusMessage: "Database appears to be corrupted. Please contact support.",
+    });
+  });
+
   it("after a password reset needs only the backup key, a file the database key too", async () => {
     session.clearSession();
     const keys = vi.fn(() => ({

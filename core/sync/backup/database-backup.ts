@@ -8,10 +8,11 @@ import {
   METADATA_BUNDLE_VERSION,
   METADATA_DATABASE_TYPE,
 } from "../../../common/cloud-objects";
+import { DATABASE_DAMAGED } from "../../../common/records/backup";
 import { ConfigService } from "../../app/config";
 import { NO_ROOM_FOR_BACKUP } from "../../app/kept-failures";
 import { logger } from "../../app/log";
-import { messageOf } from "../../app/refusal";
+import { codeOf, messageOf } from "../../app/refusal";
 import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { rename } from "../../platform/rename.mjs";
@@ -246,6 +247,7 @@ export class DatabaseBackupService {
   }
 
   getUserFriendlyMessage(error: unknown): string {
+    if (codeOf(error) === "vaultUnreadable") return DATABASE_DAMAGED;
     const { code, message, cause } = (error ?? {}) as NodeJS.ErrnoException;
     const systemCode = code ?? (cause as NodeJS.ErrnoException | undefined)?.code;
     return (
@@ -357,7 +359,6 @@ const SYSTEM_FAILURES: Record<string, string> = {
 const MESSAGE_FAILURES: [part: string, sentence: string][] = [
   ["database is locked", "Database is currently in use. Please try again in a moment."],
   ["invalid password", "Authentication failed. Please log in again."],
-  ["Database integrity check failed", "Database appears to be corrupted. Please contact support."],
 ];
 
 function failure(type: ImageType, error: string, statusMessage: string): DatabaseBackupResult {

@@ -194,10 +194,9 @@ async function setupDriveFolder({ email, connection }: SignedInAccount): Promise
   try {
     await GmailDriveService.getInstance().createOrFindAppFolder(connection.driveClient, email);
   } catch (error) {
-    // Of a refusal only its sentence counts: it says nothing about the sign-in itself.
+    // What Drive refuses says nothing about the sign-in itself.
     const isAnswer = error instanceof GoogleError && error.status !== undefined;
-    const { message } = error as Error;
-    throw new SignInFailure(parseGoogleApiError(isAnswer ? new Error(message) : error));
+    throw new SignInFailure(isAnswer ? "UNKNOWN_ERROR" : parseGoogleApiError(error));
   }
 }
 

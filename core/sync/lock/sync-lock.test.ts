@@ -10,6 +10,7 @@ import { ASHA, openVaultWithDrives, type VaultWithDrives } from "../backup/test-
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { getSyncDeviceIdentity } from "../google/device-identity";
 import type { SyncLockRecord } from "./lock-file";
+import { LockRetry } from "./lock-retry";
 import { SyncLockService } from "./sync-lock";
 
 let vault: VaultWithDrives<GoogleDouble>;
@@ -117,6 +118,20 @@ describe("taking the lock", () => {
     const told = vault.platform.pushes.filter(({ channel }) => channel === "cloud-sync-complete");
     expect(told).toHaveLength(1);
   });
+});
+
+it("doesn't take a folder's name for a lapsed sign-in, which nothing but the user could mend", async () => {
+  const fault = "EIO: i/o error, open '/home/asha/Keystore/cloud-knowledge.json'";
+  vi.spyOn(CloudKnowledge.getInstance(), "lockIsBeingTakenOver").mockImplementationOnce(() => {
+    throw new Error(`Failed to write file atomically: ${fault}`);
+  });
+  const retry = new LockRetry(() => lock.acquire());
+  expect(await lock.acquire()).toMatchObject({ outcome: "error" });
+  expect(gate()).toEqual({ ok: false, state: "blocked", updatedAt: expect.anything() });
+  retry.start();
+  await vault.clock.advance(15_000);
+  await expect.poll(gate).toMatchObject({ ok: true, state: "held" });
+  retry.stop();
 });
 
 it("says on the drive that its storage is full, until the lock can be taken", async () => {
