@@ -265,6 +265,28 @@ describe("a lost edit lock", () => {
     expect(asha).not.toHaveProperty("ended");
     expect(rohan!.success).toBe(true);
   });
+
+  it.each([
+    [400, "invalid", "Drive operation failed: invalid"],
+    [403, "rateLimitExceeded", "Rate limit exceeded. Please try again later."],
+  ])(
+    "that can't be read before a write is told once, and for what it is: %i",
+    async (status, reason, error) => {
+      const image = google.hold({ operation: "create", name: "zelvanti.enc" }, "after");
+      const running = backUp(planFor(ASHA));
+      await google.held(image);
+      google.trouble({
+        name: "sync_lock.json",
+        operation: "download",
+        status,
+        reason,
+        times: "always",
+      });
+      await clock.advance(11_000);
+      google.letGo(image);
+      expect(await running).toMatchObject([{ metadataSuccess: false, error }]);
+    },
+  );
 });
 
 describe("documents", () => {

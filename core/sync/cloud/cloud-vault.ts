@@ -6,9 +6,9 @@ import { CLOUD_METADATA_FILENAME, CLOUD_SYNC_STATE_FILENAME } from "../../../com
 import type { RegisteredDevice } from "../../../common/records/devices";
 import { isFiniteNumber, isNonEmptyString, normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
+import { DriveError } from "../google/drive-errors";
 import type { GmailDriveService, UploadResult, WriteOptions } from "../google/drive-store";
 import type { DriveClientBundle } from "../google/google-auth";
-import { GoogleError } from "../google/google-request";
 import {
   type CloudMetadataBundle,
   isOfLaterFormat,
@@ -114,7 +114,7 @@ export async function downloadIfThere(drive: OpenDrive, fileId: string): Promise
   const answer = await drive.storage.downloadBackup(drive.email, fileId, drive.clients);
   if (answer.success) return answer.data;
   if (answer.status === 404) return null;
-  throw new GoogleError(answer.error, answer);
+  throw new DriveError(answer.error, answer);
 }
 
 /**

@@ -40,7 +40,7 @@ function formatDriveError({ reason, status, failureCode, message }: GoogleError)
 }
 
 /** Its message is the user's sentence already. */
-class DriveError extends GoogleError {}
+export class DriveError extends GoogleError {}
 
 /**
  * The same failure with the user's sentence; it keeps the status, which callers decide by. What did

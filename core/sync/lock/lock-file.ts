@@ -8,7 +8,7 @@ import { isoNow } from "../../platform/now";
 import { platform } from "../../platform/platform";
 import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "../cloud/cloud-vault";
 import type { SyncDeviceIdentity } from "../google/device-identity";
-import { GoogleError } from "../google/google-request";
+import { DriveError } from "../google/drive-errors";
 
 export interface SyncLockRecord {
   syncLockProtocolVersion: 1;
@@ -110,7 +110,7 @@ export async function writeLockFile(
     { beforeEachTry },
   );
   if (!answer.success) {
-    throw new GoogleError(answer.error || "sync_lock.json upload failed", answer);
+    throw new DriveError(answer.error || "sync_lock.json upload failed", answer);
   }
   return answer.fileId;
 }
@@ -129,7 +129,7 @@ export async function replaceLockFile(
   const fileId = await writeLockFile(drive, null, record, beforeEachTry);
   for (const oldFileId of [...oldFileIds].reverse()) {
     const deleted = await storage.deleteBackup(email, oldFileId, clients, { beforeEachTry });
-    if (!deleted.success) throw new GoogleError(deleted.error, deleted);
+    if (!deleted.success) throw new DriveError(deleted.error, deleted);
   }
   return fileId;
 }
