@@ -18,6 +18,7 @@ import { LOCAL_BUFFER_FILENAME, LOCAL_DB_FILENAME } from "../../common/cloud-obj
 import { flushFolder } from "../app/atomic-write";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
+import { messageOf } from "../app/refusal";
 import { platform } from "../platform/platform";
 import { rename } from "../platform/rename.mjs";
 import { COMPANIONS, type Connection, withCompanions } from "./connection";
@@ -74,8 +75,7 @@ export function replaceLiveDatabase(
     return replacesOne && holdsUnsentEdits ? { ok: true, unsentPath: asidePath } : { ok: true };
   } catch (error) {
     logger.error("DatabaseService: replaceLocalDbFromCloud failed", error);
-    const message = error instanceof Error && error.message;
-    return { ok: false, message: message || "Failed to replace local DB from cloud" };
+    return { ok: false, message: messageOf(error, "Failed to replace local DB from cloud") };
   }
 }
 

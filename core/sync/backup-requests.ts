@@ -1,6 +1,6 @@
 /** What the window asks about the backups and their drives. */
-
 import { logger } from "../app/log";
+import { answerOr, messageOf } from "../app/refusal";
 import type { Feature } from "../app/requests";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusService } from "./backup/backup-status";
@@ -10,6 +10,8 @@ import {
   reconnectDrive,
   removeBackupDrive,
 } from "./drive-maintenance";
+
+const FAILED = "Backup request failed:";
 
 export const backupRequests = {
   getSyncStatus: () =>
@@ -26,32 +28,35 @@ export const backupRequests = {
       }),
     ),
   reconnectEmail: (emailId) =>
-    answeringFailure(
+    answerOr(
       () => reconnectDrive(emailId),
-      (message) => ({ success: false, error: message || "Reconnect failed" }),
+      FAILED,
+      (error) => ({ success: false, error: messageOf(error, "Reconnect failed") }),
     ),
   removeDrive: (emailId) =>
-    answeringFailure(
+    answerOr(
       () => removeBackupDrive(emailId),
-      (message) => ({
+      FAILED,
+      (error) => ({
         success: false,
-        error: message || "Failed to remove drive. Please try again.",
+        error: messageOf(error, "Failed to remove drive. Please try again."),
       }),
     ),
   addDrive: (request) => BackupStatusService.getInstance().addBackupDrive(request),
   getDriveMetadata: (email) =>
     loggingFailure("Error getting cloud metadata:", () => getCloudMetadata(email)),
   cleanupOrphanedFiles: (emailId) =>
-    answeringFailure(
+    answerOr(
       () => cleanupOrphanedFiles(emailId),
-      (message) => ({
+      FAILED,
+      (error) => ({
         success: false,
         emailId,
         email: "",
         deletedCount: 0,
         trackedCount: 0,
         deletedFiles: [],
-        error: message || "Unknown error",
+        error: messageOf(error, "Unknown error"),
       }),
     ),
 } satisfies Feature["requests"]["backup"];
@@ -68,17 +73,5 @@ async function loggingFailure<Answer>(
   } catch (error) {
     logger.error(text, error);
     throw error;
-  }
-}
-
-async function answeringFailure<Answer>(
-  work: () => Promise<Answer>,
-  answer: (message: string) => Answer,
-): Promise<Answer> {
-  try {
-    return await work();
-  } catch (error) {
-    logger.error("Backup request failed:", error);
-    return answer(error instanceof Error ? error.message : "");
   }
 }

@@ -12,6 +12,7 @@ import {
 } from "../../../common/records/backup";
 import { StorageProviderRegistry } from "../../../common/sign-in";
 import { logger } from "../../app/log";
+import { messageOf } from "../../app/refusal";
 import { askingWindow, BLOCKED, type Blocked } from "../../app/requests";
 import { AppModeService, checkWriteAllowed } from "../../notices/app-mode";
 import { OSKeystoreService } from "../../security/keys/key-ring-store";
@@ -238,8 +239,7 @@ export class BackupStatusService {
       return { status: "success", message: `${address} successfully added.`, email: address };
     } catch (error) {
       logger.error("BackupStatusService: Failed to add the drive", error);
-      const message = error instanceof Error ? error.message : "";
-      return refusal(message || "Failed to add the drive. Please try again.");
+      return refusal(messageOf(error, "Failed to add the drive. Please try again."));
     }
   }
 }

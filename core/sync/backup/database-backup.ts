@@ -145,8 +145,8 @@ export class DatabaseBackupService {
       return await this.makeFileImage(backupKey, databaseKey);
     } catch (error) {
       logger.error("DatabaseBackupService: Backup failed", error);
-      const message = error instanceof Error ? error.message : "";
-      return failure(type, message || "Unknown backup error", this.getUserFriendlyMessage(error));
+      const message = messageOf(error, "Unknown backup error");
+      return failure(type, message, this.getUserFriendlyMessage(error));
     }
   }
 
@@ -300,8 +300,8 @@ export class DatabaseBackupService {
       const bundle = build();
       return { success: true, bundle, checksum: bundle.checksum, error: null };
     } catch (error) {
-      const message = error instanceof Error ? error.message : "";
-      return { success: false, bundle: null, checksum: null, error: message || "Unknown error" };
+      const message = messageOf(error, "Unknown error");
+      return { success: false, bundle: null, checksum: null, error: message };
     }
   }
 

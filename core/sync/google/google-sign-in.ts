@@ -10,6 +10,7 @@ import {
   OAuthScopeSet,
 } from "../../../common/sign-in";
 import { logger } from "../../app/log";
+import { messageOf } from "../../app/refusal";
 import { signInToService } from "../../data-service/service-access";
 import { platform } from "../../platform/platform";
 import { type OAuthTokenSet, OSKeystoreService } from "../../security/keys/key-ring-store";
@@ -250,7 +251,7 @@ const REASONS: Record<string, OAuthErrorCode> = {
 
 function parseGoogleApiError(error: unknown): OAuthErrorCode {
   const { code, reason, status } = error instanceof GoogleError ? error : ({} as GoogleError);
-  const message = error instanceof Error ? error.message : String(error);
+  const message = messageOf(error);
   if (code) return "NETWORK_ERROR";
   if (reason && REASONS[reason]) return REASONS[reason];
   if (/network|ECONNREFUSED|ETIMEDOUT/.test(message)) return "NETWORK_ERROR";

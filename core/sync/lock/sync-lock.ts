@@ -254,12 +254,8 @@ export class SyncLockService {
       });
     } catch (error) {
       logger.warn("SyncLockService: peek failed", error);
-      const message = error instanceof Error && error.message;
-      return {
-        ok: false,
-        reason: "error",
-        message: message || "Couldn't check which device is editing",
-      };
+      const message = messageOf(error, "Couldn't check which device is editing");
+      return { ok: false, reason: "error", message };
     }
   }
 

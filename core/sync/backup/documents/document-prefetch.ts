@@ -4,6 +4,7 @@
  * account's Drive comes first, another one helps out with what it lacks.
  */
 import { logger } from "../../../app/log";
+import { messageOf } from "../../../app/refusal";
 import { DatabaseService } from "../../../store/database";
 import { type EmailAccountRecord, EmailRepository } from "../../../store/email-accounts";
 import type { OpenDrive } from "../../cloud/cloud-vault";
@@ -154,6 +155,6 @@ async function writeCloudFileToLocalPath(
     return { success: true };
   } catch (error) {
     logger.error("DocumentPrefetchService: Failed to store a document", error);
-    return { success: false, error: (error instanceof Error && error.message) || failure };
+    return { success: false, error: messageOf(error, failure) };
   }
 }
