@@ -195,9 +195,9 @@ async function setupDriveFolder({ email, connection }: SignedInAccount): Promise
   try {
     await GmailDriveService.getInstance().createOrFindAppFolder(connection.driveClient, email);
   } catch (error) {
-    // What Drive refuses says nothing about the sign-in itself.
+    // Of a refusal only its sentence counts: it says nothing about the sign-in itself.
     const isAnswer = error instanceof GoogleError && error.status !== undefined;
-    throw new SignInFailure(isAnswer ? "UNKNOWN_ERROR" : parseGoogleApiError(error));
+    throw new SignInFailure(parseGoogleApiError(isAnswer ? messageOf(error) : error));
   }
 }
 
