@@ -23,6 +23,28 @@ export function segmentsByType<Item extends Valued, Type extends string>(
   }));
 }
 
+const MOST_SHARES = 8;
+
+/** One for each asset; the smallest of many have one together. */
+export function segmentsOf(
+  assets: readonly { id: number; display_name: string; current_value: number }[],
+): BarSegment[] {
+  const shares = assets
+    .filter(({ current_value }) => current_value > 0)
+    .map(({ id, display_name, current_value }) => ({
+      id: String(id),
+      label: display_name.trim() || "Unnamed",
+      value: current_value,
+    }));
+  if (shares.length <= MOST_SHARES) return shares;
+  const smallest = shares.toSorted((a, b) => b.value - a.value).slice(MOST_SHARES - 1);
+  const value = smallest.reduce((sum, share) => sum + share.value, 0);
+  return [
+    ...shares.filter((share) => !smallest.includes(share)),
+    { id: "others", label: `${smallest.length} others`, value },
+  ];
+}
+
 /** An older record can have a type that nobody knows any more; then its own word is shown. */
 export function typeLabel(
   labels: { readonly [type: string]: string },

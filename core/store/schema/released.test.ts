@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, it } from "vitest";
 import { type Connection, configureEncryption, openFile } from "../connection";
@@ -66,7 +66,9 @@ const HINT = "a new table or column needs a step at the end of core/store/schema
 
 it("has the schema that is on record for its version", async () => {
   const record = join(RELEASED, `${programSchemaVersion()}.sql`);
-  await expect(`${schemaTexts(present).join("\n")}\n`).toMatchFileSnapshot(record, HINT);
+  const schema = `${schemaTexts(present).join("\n")}\n`;
+  if (existsSync(record)) expect(schema, HINT).toBe(readFileSync(record, "utf8"));
+  else await expect(schema).toMatchFileSnapshot(record, HINT);
 });
 
 it.each(readdirSync(RELEASED))("brings a vault of %s up to date", (record) => {

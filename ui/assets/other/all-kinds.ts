@@ -46,6 +46,12 @@ interface Account extends FamilyAccountOption {
   ids: Record<OtherAssetName, readonly number[]>;
 }
 
+/** These name the kinds. */
+export const OVERVIEW_TEXTS = {
+  subtitle: "Gold, silver, vehicles, and other assets",
+  nothingYet: "Add gold, silver, vehicles, or other assets to see them here.",
+};
+
 export const allKinds: RecordSources<AllKinds, Account> = {
   title: "Other Assets",
   failure: "Something went wrong loading assets.",

@@ -1,12 +1,12 @@
 /** The page of assets of no kind of their own, as a table. */
 import type { AssetBucket, AssetEntry, MiscAsset } from "../../../common/records/assets";
 import { counted } from "../../../common/text";
-import type { BarSegment } from "../../shell/charts/shares";
 import { accountOption } from "../../shell/people/account-options";
 import { RecordListPage } from "../../shell/records/record-list-page";
 import type { CardProps, RecordPage, SummaryProps } from "../../shell/records/record-page";
 import { AssetCard } from "../asset-card";
 import { AssetSummary } from "../asset-summary";
+import { segmentsOf } from "../asset-types";
 import { AddMiscAssetModal } from "./misc-dialog";
 import { miscAssetService } from "./misc-service";
 
@@ -70,27 +70,7 @@ function Summary({ shown }: SummaryProps<MiscRows>) {
       label="Total value"
       assets={assets}
       called={["asset"]}
-      segments={sharesOf(assets ?? [])}
+      segments={segmentsOf(assets ?? [])}
     />
   );
-}
-
-const MOST_SHARES = 8;
-
-/** One for each asset; the smallest of many have one together. */
-function sharesOf(assets: readonly MiscAsset[]): BarSegment[] {
-  const shares = assets
-    .filter(({ current_value }) => current_value > 0)
-    .map(({ id, display_name, current_value }) => ({
-      id: String(id),
-      label: display_name.trim() || "Unnamed",
-      value: current_value,
-    }));
-  if (shares.length <= MOST_SHARES) return shares;
-  const smallest = shares.toSorted((a, b) => b.value - a.value).slice(MOST_SHARES - 1);
-  const value = smallest.reduce((sum, share) => sum + share.value, 0);
-  return [
-    ...shares.filter((share) => !smallest.includes(share)),
-    { id: "others", label: `${smallest.length} others`, value },
-  ];
 }

@@ -18,7 +18,7 @@ import { UnreadNotice } from "../../shell/records/unread-notice";
 import { ASSETS, tabOf } from "../asset-names";
 import { AssetSummary } from "../asset-summary";
 import { sumCurrentValue } from "../asset-types";
-import { type AllKinds, allKinds, KINDS } from "./all-kinds";
+import { type AllKinds, allKinds, KINDS, OVERVIEW_TEXTS } from "./all-kinds";
 
 const OFFERS: readonly AddOffer<AllKinds>[] = OTHER_ASSET_NAMES.flatMap((name) =>
   KINDS[name].add.map((offer, at) => (at === 0 ? { ...offer, section: tabOf(name) } : offer)),
@@ -47,7 +47,7 @@ export function OtherAssetsOverview() {
 
   return (
     <PageContainer>
-      <PageHeading title="Other Assets" subtitle="Gold, silver, vehicles, and other assets" />
+      <PageHeading title="Other Assets" subtitle={OVERVIEW_TEXTS.subtitle} />
       <Box sx={{ display: "grid", gap: 3 }}>
         <Box sx={{ display: "flex", flexWrap: "wrap", justifyContent: "space-between", gap: 1 }}>
           <FamilyAccountFilter
@@ -84,7 +84,7 @@ export function OtherAssetsOverview() {
         {!isFirstReading && isNothingThere && (
           <EmptyState
             headline="No other assets yet"
-            description="Add gold, silver, vehicles, or other assets to see them here."
+            description={OVERVIEW_TEXTS.nothingYet}
             action={addMenu}
           />
         )}

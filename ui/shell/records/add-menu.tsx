@@ -66,7 +66,7 @@ export function AddMenu<Rows>(props: AddMenuProps<Rows>) {
         {offers.flatMap((offer, at) => [
           offer.section && at > 0 && <Divider key={`before ${offer.section}`} />,
           offer.section && (
-            <ListSubheader key={offer.section} sx={{ lineHeight: 2.25 }}>
+            <ListSubheader key={`above ${offer.section}`} sx={{ lineHeight: 2.25 }}>
               {offer.section}
             </ListSubheader>
           ),
