@@ -32,7 +32,7 @@ export default defineConfig({
           name: "journeys",
           include: ["journeys/**/*.test.ts"],
           globalSetup: "journeys/set-up.ts",
-          setupFiles: "journeys/warm-up.ts",
+          setupFiles: ["journeys/warm-up.ts", "core/store/test-set-up.ts"],
           env: { TZ: "Asia/Kolkata" },
           maxWorkers: "75%",
           // After the quick ones, so that a browser isn't kept waiting for them.

@@ -14,6 +14,7 @@ import type { EventPayloads } from "../core/notices/event-broadcaster";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 import { chromium } from "../core/platform/browser/playwright";
 import { READ_NOTHING } from "../core/store/missing-table";
+import { hearOfMissingTable } from "../core/store/test-reads";
 import type { ConsentAnswer } from "../standins/google/google-double";
 import { HOUSEHOLD_DAY } from "../standins/household/fill";
 import { type OutsideWorld, startOutsideWorld } from "../standins/outside-world";
@@ -371,9 +372,8 @@ export class RunningApp {
     if (this.ownsWorld) await this.world.close();
     await processEnded(this.leftBrowser);
     const missing = this.logged(READ_NOTHING).at(-1);
+    if (missing) hearOfMissingTable(missing.replaceAll("\\n", "\n"));
     rmSync(this.dataFolder, { recursive: true, force: true, maxRetries: 5 });
-    // Its page looks right, but for what it leaves out.
-    if (missing) throw new Error(missing.replaceAll("\\n", "\n"));
   }
 
   get processId(): number {

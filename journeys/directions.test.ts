@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import type { DevicesStatus } from "../common/records/devices";
 import { READ_NOTHING } from "../core/store/missing-table";
+import { failOnMissingTable } from "../core/store/test-reads";
 import { launch, type RunningApp } from "./app";
 import { interrupt, startCore } from "./core-process";
 import { OWNER } from "./prepared-vaults";
@@ -79,13 +80,14 @@ test("a named request fails, is refused or is answered late, and only that one",
   await expect(app.refuse("backup.getSyncStatus")).rejects.toThrow("is no change");
 });
 
-test("whoever closes the application hears of a column that its core missed, also after a kill", async () => {
+test("a column that a core missed fails the test after it is closed, also after a kill", async () => {
   const app = await launch();
   await app.call("logger.error", READ_NOTHING, "no such column: amount");
   await expect.poll(() => app.logged(READ_NOTHING)).not.toEqual([]);
   await app.kill();
-  await expect(app.close()).rejects.toThrow("no such column: amount");
+  await app.close();
   expect(existsSync(app.dataFolder)).toBe(false);
+  expect(failOnMissingTable).toThrow("no such column: amount");
 });
 
 test("an installed build listens to no test and goes by the true time", async () => {

@@ -9,6 +9,11 @@ logger.error = (...args) => {
   error(...args);
 };
 
+/** For another process, whose log has such a line. Whoever closes it still closes all others. */
+export function hearOfMissingTable(line: string): void {
+  heard.push(new Error(line));
+}
+
 /** Fails with the first one since the last call, and says where it was made. */
 export function failOnMissingTable(): void {
   const [first] = heard.splice(0);

@@ -1,4 +1,4 @@
-/** Around each test beside the code: none passes while a read names a table or column that isn't there. */
+/** Around each test: none passes while a read names a table or column that isn't there. */
 import { afterAll, afterEach } from "vitest";
 import { failOnMissingTable } from "./test-reads";
 
