@@ -3,6 +3,7 @@
  * hidden data at Google, and a removal of the drive may have been cut off; what is gone goes up again.
  */
 import type { OpenDrive } from "../cloud/cloud-vault";
+import { DriveError } from "../google/drive-errors";
 import { BackupStatusRepository } from "./backup-status";
 import { DocumentSyncRepository } from "./documents/document-sync";
 
@@ -27,7 +28,7 @@ export async function compareWithDrive(
     if (listed.has(fileId)) return false;
     // The listing can be a few changes old, and lack what was sent seconds ago.
     const found = await drive.storage.getFileInfo(drive.email, fileId, drive.clients);
-    if (found.error) throw new Error(found.error);
+    if (found.error) throw new DriveError(found.error, found);
     return !found.exists;
   };
 

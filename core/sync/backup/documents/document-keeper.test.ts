@@ -103,6 +103,20 @@ it("doesn't take a drive for synced that no longer lets anybody look", async () 
   expect(isSignInFailure(drives()[1]?.syncError)).toBe(true);
 });
 
+it("says at once that a sign-in lapsed while it compared", async () => {
+  const list = GmailDriveService.prototype.getAppDataFolderMetadata;
+  vi.spyOn(GmailDriveService.prototype, "getAppDataFolderMetadata").mockImplementation(
+    async function (this: GmailDriveService, ...args) {
+      const listed = await list.apply(this, args);
+      if (args[1] === ROHAN) google.revokeAccess(ROHAN);
+      return { ...listed, files: [] };
+    },
+  );
+  await signInAnew();
+  // The clock stands still: it doesn't wait for the next comparison.
+  await expect.poll(() => isSignInFailure(drives()[1]?.syncError)).toBe(true);
+});
+
 it("believes no old list of files", async () => {
   const list = GmailDriveService.prototype.getAppDataFolderMetadata;
   vi.spyOn(GmailDriveService.prototype, "getAppDataFolderMetadata").mockImplementation(
