@@ -186,6 +186,19 @@ test("two quit requests and a Ctrl+C make one clean-up and a clean end", async (
   expect(await app.call("app.getVersion")).toBe("1.0.0");
 });
 
+// Windows has no signals, and its browser no lock that names it.
+test.skipIf(process.platform === "win32")(
+  "it ends after its browser, which still writes, also when it is told to end twice",
+  async () => {
+    const browser = browserProcess(app.dataFolder);
+    const ended = app.ended();
+    for (const signal of ["SIGINT", "SIGTERM"] as const) process.kill(app.processId, signal);
+    expect(await ended).toBe(0);
+    expect(() => process.kill(browser, 0)).toThrow("ESRCH");
+    await app.restart();
+  },
+);
+
 test("closing the window ends the application, and a start meanwhile takes its place", async () => {
   const starts = timesLogged("App is ready");
   await app.call("window.close").catch(() => {});

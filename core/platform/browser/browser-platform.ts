@@ -171,7 +171,7 @@ class BrowserWindows implements Windows {
   private open_: MainWindow[] = [];
   /** The windows open one after the other, so that each gets a page of its own. */
   private opening: Promise<unknown> = Promise.resolve();
-  private ending = false;
+  private ending: Promise<void> | null = null;
   private isPictureTaken = false;
   private readonly handlers: WindowHandlers = {
     page: async () => ({ status: 404, body: "" }),
@@ -254,9 +254,10 @@ class BrowserWindows implements Windows {
     return openPortalWindow(browser, options, (await this.open_[0]?.place()) ?? null);
   };
 
-  async end(): Promise<void> {
-    this.ending = true;
-    await closeInTime(this.browser);
+  /** Whoever asks again waits for the same end: until then the browser still writes. */
+  end(): Promise<void> {
+    this.ending ??= closeInTime(this.browser);
+    return this.ending;
   }
 
   private runningBrowser(size: { width: number; height: number }): Promise<BrowserContext> {
