@@ -1,5 +1,4 @@
 /** The one clean-up at the end of the process: nothing ends it with the vault open. */
-
 import { logger } from "./app/log";
 import { requestsEnded, untilAnswered } from "./app/unanswered";
 import { platform } from "./platform/platform";

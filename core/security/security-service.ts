@@ -2,7 +2,6 @@
  * The one door to the vault: signs the user in with the master password or the device's own unlock,
  * signs out always by the same clean-up, and adopts a password that was changed on another computer.
  */
-
 import type { BiometricAuthResult, BiometricType } from "../../common/records/security";
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";

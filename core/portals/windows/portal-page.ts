@@ -1,5 +1,4 @@
 /** The page in a portal's window. Scripts run only while it is the portal's own. */
-
 import { within } from "../../app/waiting";
 import { type PortalFrame, type PortalWindow, platform } from "../../platform/platform";
 import { setting } from "../../platform/settings";

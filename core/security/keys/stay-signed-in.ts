@@ -1,5 +1,4 @@
 /** Keeps the vault open while it does something that the user is waiting for. */
-
 import { within } from "../../app/waiting";
 import { platform } from "../../platform/platform";
 import { SessionManager } from "./session";

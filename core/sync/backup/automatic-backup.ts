@@ -24,12 +24,12 @@ interface BackupTasks {
 }
 
 export class AutoSyncOrchestrator {
-  constructor(private readonly tasks: BackupTasks) {}
-
   private isActive = false;
   private wasWritable = false;
   private readonly timers = new Map<TimerName, () => void>();
   private subscriptions: (() => void)[] = [];
+
+  constructor(private readonly tasks: BackupTasks) {}
 
   start(): void {
     if (this.isActive) return void logger.warn("AutoSyncOrchestrator: Already running");
