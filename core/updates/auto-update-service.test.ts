@@ -297,11 +297,11 @@ test("when the installer doesn't start, the application stays and the hourly che
 test.each([
   ["darwin", 1],
   ["win32", 0],
-] as const)("quitting on %s starts %i installers", async (osName, count) => {
+] as const)("quitting on %s, even twice, starts %i installers", async (osName, count) => {
   feed.offer("1.6.0");
   const app = start({ osName });
   await app.firstCheck();
-  await app.client.applicationEnds();
+  await Promise.all([app.client.applicationEnds(), app.client.applicationEnds()]);
   const path = join(app.folder, "updates", "1.6.0.package");
   expect(app.installer.mock.calls).toEqual(Array(count).fill([path, { startAgain: false }]));
 });

@@ -33,6 +33,7 @@ export class UpdateClient implements Updates {
   private ready: Release | null = null;
   /** Belongs to the installer: whatever a check finds out meanwhile, its package stays. */
   private installing: Release | null = null;
+  private lastStep: Promise<void> | null = null;
   private listener: (event: UpdateEvent) => void = () => {};
 
   constructor(private readonly options: UpdateClientOptions) {}
@@ -153,8 +154,13 @@ export class UpdateClient implements Updates {
     this.options.requestQuit();
   }
 
-  /** The last thing that the application does. Never rejects. */
-  async applicationEnds(): Promise<void> {
+  /** The last thing that the application does, once, however often it is told to end. Never rejects. */
+  applicationEnds(): Promise<void> {
+    this.lastStep ??= this.installAtEnd();
+    return this.lastStep;
+  }
+
+  private async installAtEnd(): Promise<void> {
     if (!this.installsAtEnd || !this.ready || this.installing) return;
     await this.startInstaller(this.ready, { startAgain: false }).catch(() => {});
   }
