@@ -66,23 +66,31 @@ test("is written in with the keyboard alone, however slowly the window draws", a
   expect((await changes()).at(-1)).toBe(EMPTY_NOTE_DOC_JSON);
 });
 
-test("takes no focus from a field in which somebody writes by the time it has it", async () => {
-  const focus = { editable: true, autoFocus: "end" };
-  await page.evaluate(`show(${JSON.stringify({ ...focus, instanceKey: "opened" })})`);
-  await expect.poll(hasFocus).toBe(true);
-  await page.evaluate(`{
-    const draw = requestAnimationFrame;
-    requestAnimationFrame = (next) => draw(() => {
-      document.querySelector("input").focus();
-      next();
-      isDrawn = true;
-    });
-    isDrawn = false;
-    show(${JSON.stringify({ ...focus, instanceKey: "late" })});
-  }`);
-  await page.waitForFunction("isDrawn");
-  expect(await hasFocus()).toBe(false);
-});
+test.each(["before it has it", "right after that"])(
+  "takes no focus from a field in which somebody writes %s",
+  async (moment) => {
+    const focus = { editable: true, autoFocus: "end" };
+    await page.evaluate(`show(${JSON.stringify({ ...focus, instanceKey: "opened" })})`);
+    await expect.poll(hasFocus).toBe(true);
+    await page.evaluate(`{
+      const draw = requestAnimationFrame;
+      const title = document.querySelector("input");
+      const isEarly = ${moment === "before it has it"};
+      requestAnimationFrame = (next) => draw(() => {
+        if (isEarly) title.focus();
+        next();
+        title.focus();
+        drawn++;
+      });
+      drawn = taken = 0;
+      title.addEventListener("blur", () => taken++);
+      show(${JSON.stringify({ ...focus, instanceKey: "late" })});
+    }`);
+    await page.waitForFunction("drawn");
+    await page.evaluate("new Promise((done) => requestAnimationFrame(() => setTimeout(done)))");
+    expect(await page.evaluate("taken")).toBe(0);
+  },
+);
 
 test("says where text is missing", async () => {
   const lines = plainTextToNoteDocJson("one\n\nthree");

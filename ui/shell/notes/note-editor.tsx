@@ -25,7 +25,11 @@ export function NoteEditor(props: NoteEditorProps & { focusedKey: RefObject<stri
     // A dialog that is just opening takes the focus first.
     requestAnimationFrame(() => {
       if (editor.isDestroyed || isTypingElsewhere()) return;
-      editor.commands.focus(autoFocus === "start" ? "start" : "end");
+      // At once: the editor's own command waits for one more frame, and takes the focus from a title
+      // that was clicked until then.
+      editor.view.focus();
+      const cursor = autoFocus === "start" ? 0 : editor.state.doc.content.size;
+      editor.chain().setTextSelection(cursor).scrollIntoView().run();
     });
   }, [editor, editable, autoFocus, instanceKey, focusedKey]);
 
