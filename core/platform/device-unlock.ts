@@ -2,8 +2,9 @@
  * Runs the small program beside the application that unlocks with the device's own means. Each
  * request is a process of its own: one line in, one answer out.
  */
-import { spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { join, resolve } from "node:path";
+import { systemClock } from "./clock";
 import type { DeviceUnlock, OsName, ProgramOutcome } from "./platform";
 import { setting } from "./settings";
 
@@ -24,34 +25,53 @@ export interface DeviceUnlockOptions {
   dataFolder: string;
 }
 
-export function openDeviceUnlock(options: DeviceUnlockOptions): DeviceUnlock {
+export interface EndingDeviceUnlock extends DeviceUnlock {
+  /**
+   * Starts no program any more and waits for those that run, as one may be just keeping a key. Nobody
+   * needs what is still asking at the limit: its question goes with the application.
+   */
+  end(limitMs: number): Promise<void>;
+}
+
+export function openDeviceUnlock(options: DeviceUnlockOptions): EndingDeviceUnlock {
   const { isPackaged, osName, resources, dataFolder } = options;
+  const running = new Map<ChildProcess, Promise<ProgramOutcome>>();
+  let isEnding = false;
   return {
     programPath: () =>
       isPackaged
         ? join(resources, INSTALLED[osName])
         : resolve(setting("ZELVANTI_DEVICE_UNLOCK") ?? join(resources, DEVELOPMENT)),
-    run: (program, line, limitMs) =>
-      runProgram(program, line, limitMs, {
+    run(program, line, limitMs) {
+      // No answer, as a failure could still be written down as one.
+      if (isEnding) return new Promise(() => {});
+      const child = startProgram(program, {
         ...process.env,
         // What the application settled on, for the double.
         ZELVANTI_DATA_FOLDER: dataFolder,
         ZELVANTI_OS: osName,
-      }),
+      });
+      const outcome = ask(child, line, limitMs).finally(() => running.delete(child));
+      running.set(child, outcome);
+      return outcome;
+    },
+    async end(limitMs) {
+      isEnding = true;
+      await Promise.race([Promise.all(running.values()), systemClock.sleep(limitMs)]);
+      for (const child of running.keys()) child.kill("SIGKILL");
+    },
   };
 }
 
-function runProgram(
-  program: string,
-  line: string,
-  limitMs: number,
-  environment: NodeJS.ProcessEnv,
-): Promise<ProgramOutcome> {
+function startProgram(program: string, env: NodeJS.ProcessEnv): ChildProcess {
   const isScript = program.endsWith(".mjs");
-  const child = spawn(isScript ? process.execPath : program, isScript ? [program] : [], {
-    env: environment,
+  return spawn(isScript ? process.execPath : program, isScript ? [program] : [], {
+    env,
     windowsHide: true,
   });
+}
+
+function ask(child: ChildProcess, line: string, limitMs: number): Promise<ProgramOutcome> {
   const output: Buffer[] = [];
   const errorOutput: Buffer[] = [];
 

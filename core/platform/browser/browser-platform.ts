@@ -30,7 +30,7 @@ import { type MainWindow, openMainWindow, type WindowHandlers } from "./main-win
 import { passOnPages } from "./ordinary-browser";
 import { openPortalWindow } from "./portal-window";
 
-/** How long the browser may take to close. */
+/** How long the browser, and a program that unlocks with the device, may take to end. */
 const CLOSING_LIMIT_MS = 5000;
 /** How long after its last window a browser that was quit may take to end. */
 const QUITTING_MS = 2000;
@@ -57,8 +57,16 @@ export function createBrowserPlatform(
     () => application.requestQuit(),
   );
 
+  const deviceUnlock = openDeviceUnlock({
+    isPackaged,
+    osName: osName(),
+    resources: join(applicationFolder, ".."),
+    dataFolder: userData,
+  });
+
   const end = (status: number) => {
-    const lastSteps = windows.end().then(() => updates.applicationEnds());
+    const ended = Promise.all([windows.end(), deviceUnlock.end(CLOSING_LIMIT_MS)]);
+    const lastSteps = ended.then(() => updates.applicationEnds());
     void lastSteps.finally(() => process.exit(status));
   };
 
@@ -148,12 +156,7 @@ export function createBrowserPlatform(
     updates,
     files: systemFiles,
     secrets: { store: openCredentialStore(userData, report), ...processSealing },
-    deviceUnlock: openDeviceUnlock({
-      isPackaged,
-      osName: osName(),
-      resources: join(applicationFolder, ".."),
-      dataFolder: userData,
-    }),
+    deviceUnlock,
     clock: clockAhead(ahead),
   };
 }
