@@ -186,13 +186,26 @@ test("two quit requests and a Ctrl+C make one clean-up and a clean end", async (
   expect(await app.call("app.getVersion")).toBe("1.0.0");
 });
 
+const ENDS: Record<string, () => unknown> = {
+  "it is told to end twice": () => {
+    for (const signal of ["SIGINT", "SIGTERM"] as const) process.kill(app.processId, signal);
+  },
+  // The end waits for the answer until the browser that has lost its window is just closing.
+  "its window closes in mid-request": async () => {
+    const answer = await app.delay("app.getVersion");
+    app.call("app.getVersion").catch(() => {});
+    await answer.met();
+    await app.page.close();
+  },
+};
+
 // Windows has no signals, and its browser no lock that names it.
-test.skipIf(process.platform === "win32")(
-  "it ends after its browser, which still writes, also when it is told to end twice",
-  async () => {
+test.skipIf(process.platform === "win32").each(Object.keys(ENDS))(
+  "it ends after its browser, which still writes, also when %s",
+  async (way) => {
     const browser = browserProcess(app.dataFolder);
     const ended = app.ended();
-    for (const signal of ["SIGINT", "SIGTERM"] as const) process.kill(app.processId, signal);
+    await ENDS[way]?.();
     expect(await ended).toBe(0);
     expect(() => process.kill(browser, 0)).toThrow("ESRCH");
     await app.restart();

@@ -174,6 +174,8 @@ class BrowserWindows implements Windows {
   private open_: MainWindow[] = [];
   /** The windows open one after the other, so that each gets a page of its own. */
   private opening: Promise<unknown> = Promise.resolve();
+  /** One that we have let go of already. */
+  private closing: Promise<void> = Promise.resolve();
   private ending: Promise<void> | null = null;
   private isPictureTaken = false;
   private readonly handlers: WindowHandlers = {
@@ -259,7 +261,7 @@ class BrowserWindows implements Windows {
 
   /** Whoever asks again waits for the same end: until then the browser still writes. */
   end(): Promise<void> {
-    this.ending ??= closeInTime(this.browser);
+    this.ending ??= Promise.all([this.closing, closeInTime(this.browser)]).then(() => {});
     return this.ending;
   }
 
@@ -314,7 +316,8 @@ class BrowserWindows implements Windows {
     await systemClock.sleep(QUITTING_MS);
     if (this.browser !== browser) return;
     this.browser = null;
-    await closeInTime(browser);
+    this.closing = closeInTime(browser);
+    await this.closing;
   }
 }
 
