@@ -11,7 +11,7 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 
 /** Notes its number, and ends once it has kept a key, if ever. */
-function start(lastsMs: number) {
+function start(lastsMs: number, isQuestion: boolean) {
   const program = join(folder, "program.mjs");
   const [id, key] = [join(folder, "id"), join(folder, "key")].map((path) => JSON.stringify(path));
   writeFileSync(
@@ -27,28 +27,37 @@ function start(lastsMs: number) {
     dataFolder: folder,
   } as const;
   const deviceUnlock = openDeviceUnlock(options);
-  return { deviceUnlock, program, outcome: deviceUnlock.run(program, "{}", 60_000) };
+  const answered = vi.fn();
+  const run = () => void deviceUnlock.run(program, "{}", 600_000, isQuestion).then(answered);
+  run();
+  return { deviceUnlock, run, answered };
 }
 
 const read = (name: string) => readFileSync(join(folder, name), "utf8");
 
 test("a program that is keeping a key has done so when the application ends, and none follows", async () => {
-  const { deviceUnlock, program } = start(300);
-  await deviceUnlock.end(60_000);
+  const { deviceUnlock, run, answered } = start(300, false);
+  await deviceUnlock.end(600_000);
   expect(read("key")).toBe("kept");
 
   rmSync(join(folder, "id"));
-  const answered = vi.fn();
-  void deviceUnlock.run(program, "{}", 60_000).finally(answered);
-  await new Promise((resume) => setTimeout(resume, 300));
-  expect(answered).not.toHaveBeenCalled();
+  run();
+  // It would wait for that one too.
+  await deviceUnlock.end(600_000);
   expect(() => read("id")).toThrow("ENOENT");
+  expect(answered).toHaveBeenCalledTimes(1);
 });
 
-test("a question that nobody has answered goes with the application", async () => {
-  const { deviceUnlock, outcome } = start(60_000);
-  await vi.waitFor(() => expect(read("id")).not.toBe(""), 30_000);
-  await deviceUnlock.end(0);
-  await outcome;
+test.each([
+  ["a question goes with the application at once", true, 600_000],
+  ["a program that keeps a key for too long is ended", false, 0],
+])("%s, and nobody hears of a failure", async (_, isQuestion, limitMs) => {
+  const { deviceUnlock, answered } = start(60_000, isQuestion);
+  await expect.poll(() => read("id")).not.toBe("");
+  await deviceUnlock.end(limitMs);
+  await deviceUnlock.end(600_000);
   expect(() => process.kill(Number(read("id")), 0)).toThrow("ESRCH");
+  expect(() => read("key")).toThrow("ENOENT");
+  await new Promise(setImmediate);
+  expect(answered).not.toHaveBeenCalled();
 });

@@ -27,38 +27,49 @@ export interface DeviceUnlockOptions {
 
 export interface EndingDeviceUnlock extends DeviceUnlock {
   /**
-   * Starts no program any more and waits for those that run, as one may be just keeping a key. Nobody
-   * needs what is still asking at the limit: its question goes with the application.
+   * Starts no program any more. A question goes with the application at once, as nobody needs its
+   * answer; a program that is just keeping a key has time for that until the limit.
    */
   end(limitMs: number): Promise<void>;
 }
 
+interface Run {
+  child: ChildProcess;
+  isQuestion: boolean;
+  ended: Promise<ProgramOutcome>;
+}
+
 export function openDeviceUnlock(options: DeviceUnlockOptions): EndingDeviceUnlock {
   const { isPackaged, osName, resources, dataFolder } = options;
-  const running = new Map<ChildProcess, Promise<ProgramOutcome>>();
+  const running = new Set<Run>();
   let isEnding = false;
+  // A failure could still be written down as one.
+  const noAnswer = new Promise<ProgramOutcome>(() => {});
   return {
     programPath: () =>
       isPackaged
         ? join(resources, INSTALLED[osName])
         : resolve(setting("ZELVANTI_DEVICE_UNLOCK") ?? join(resources, DEVELOPMENT)),
-    run(program, line, limitMs) {
-      // No answer, as a failure could still be written down as one.
-      if (isEnding) return new Promise(() => {});
+    run(program, line, limitMs, isQuestion = false) {
+      if (isEnding) return noAnswer;
       const child = startProgram(program, {
         ...process.env,
         // What the application settled on, for the double.
         ZELVANTI_DATA_FOLDER: dataFolder,
         ZELVANTI_OS: osName,
       });
-      const outcome = ask(child, line, limitMs).finally(() => running.delete(child));
-      running.set(child, outcome);
-      return outcome;
+      const ended = ask(child, line, limitMs).finally(() => running.delete(run));
+      const run = { child, isQuestion, ended };
+      running.add(run);
+      return ended.then((outcome) => (isEnding && child.killed ? noAnswer : outcome));
     },
     async end(limitMs) {
       isEnding = true;
-      await Promise.race([Promise.all(running.values()), systemClock.sleep(limitMs)]);
-      for (const child of running.keys()) child.kill("SIGKILL");
+      const runs = [...running];
+      for (const { child, isQuestion } of runs) if (isQuestion) child.kill("SIGKILL");
+      const allEnded = Promise.all(runs.map(({ ended }) => ended));
+      await Promise.race([allEnded, systemClock.sleep(limitMs)]);
+      for (const { child } of running) child.kill("SIGKILL");
     },
   };
 }

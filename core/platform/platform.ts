@@ -257,8 +257,16 @@ export interface CredentialStore {
 export interface DeviceUnlock {
   /** Where the program should lie on this system; null when a development start has none. */
   programPath(): string | null;
-  /** Starts the program, hands it one line and waits until it ends; it is ended at the limit. */
-  run(program: string, line: string, limitMs: number): Promise<ProgramOutcome>;
+  /**
+   * Starts the program, hands it one line and waits until it ends; it is ended at the limit. The end of
+   * the application doesn't wait for a question, which changes nothing.
+   */
+  run(
+    program: string,
+    line: string,
+    limitMs: number,
+    isQuestion?: boolean,
+  ): Promise<ProgramOutcome>;
 }
 
 export interface ProgramOutcome {

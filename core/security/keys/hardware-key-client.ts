@@ -82,6 +82,7 @@ export abstract class HardwareKeyClient {
       path,
       JSON.stringify(request),
       SIDECAR_TIMEOUT_MS,
+      request.action !== "setup" && request.action !== "update",
     );
     if (outcome.ended === "at-limit") throw new Error("Sidecar timeout after 30 seconds");
     if (outcome.ended === "not-started") {

@@ -1,6 +1,6 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
-import { describe, expect, it } from "vitest";
+import { describe, expect, it, vi } from "vitest";
 import { troubleDeviceUnlock } from "../../../standins/device-unlock/controls";
 import { openDeviceUnlock } from "../../platform/device-unlock";
 import type { ProgramOutcome } from "../../platform/platform";
@@ -116,6 +116,22 @@ describe("the program", () => {
     expect(await deviceUnlock.run(program, '{"action":"decrypt"}', 400)).toMatchObject({
       ended: "at-limit",
       output: "",
+    });
+  });
+
+  it("is waited for when the application ends only while it takes a key", async () => {
+    const run = vi.spyOn(useTestComputer({ osName: "darwin" }).deviceUnlock, "run");
+    const mac = new MacHardwareKeyService();
+    await mac.storePDK(PDK);
+    await mac.updatePDK(PDK);
+    await mac.getPDKForLogin(null, "sign in");
+    await mac.getBiometricType();
+    const isQuestion = run.mock.calls.map(([, line, , is]) => [JSON.parse(line).action, is]);
+    expect(Object.fromEntries(isQuestion)).toEqual({
+      setup: false,
+      update: false,
+      decrypt: true,
+      "biometric-type": true,
     });
   });
 
