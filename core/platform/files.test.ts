@@ -66,6 +66,16 @@ test.each([
   else expect(outcome).toBe(null);
 });
 
+test("a save dialog goes with the application", async () => {
+  const earlier = process.listeners("exit");
+  playSystem("linux", { zenity: "echo /tmp/copy.pdf; exec sleep 60" });
+  const asked = systemFiles.askWhereToSave({ title: "Save", suggestedName: "copy.pdf" });
+  const atEnd = () => process.listeners("exit").filter((listener) => !earlier.includes(listener));
+  for (const listener of atEnd()) listener(0);
+  expect(await asked).toBe(null);
+  expect(atEnd()).toEqual([]);
+});
+
 test("the Explorer's exit status counts for nothing, a folder that isn't there does", async () => {
   const { requests } = playSystem("win32", { "explorer.exe": "exit 1" });
   expect(await systemFiles.openFolder(tmpdir())).toBe("");

@@ -121,13 +121,17 @@ function saveDialog(title: string, name: string): [program: string, args: string
 function run(program: string, args: string[], variables: Record<string, string>): Promise<string> {
   return new Promise((answer, fail) => {
     const env = { ...process.env, ...variables };
-    execFile(program, args, { env }, (error, output, complaint) => {
+    const dialog = execFile(program, args, { env }, (error, output, complaint) => {
+      process.off("exit", close);
       if (!error) answer(output);
       else if (error.code === "ENOENT") answer("no such program");
       else if (wasCancelled(complaint)) answer("");
       // Its own words repeat the document's name.
       else fail(new Error(`The save dialog could not be opened (${program}: ${error.code}).`));
     });
+    // Left behind by the application, it would take a name, and nothing would be saved.
+    const close = () => void dialog.kill();
+    process.once("exit", close);
   });
 }
 
