@@ -65,6 +65,13 @@ test.each([
   expect(redactSensitive(text)).toBe(expected);
 });
 
+test("a long row of closing signs holds nobody up", () => {
+  const begun = performance.now();
+  const address = `https://a.example/${")".repeat(100_000)}x`;
+  redactSensitive([address, `${address} failed`, new Error(address)]);
+  expect(performance.now() - begun).toBeLessThan(200);
+});
+
 test("writes bytes as their number, times as text, and survives a record that holds itself", () => {
   const record: Record<string, unknown> = {
     bytes: Buffer.from("secret key material"),

@@ -22,6 +22,9 @@ const SENSITIVE_WORDS = new Set([
   "ssn",
 ]);
 
+/** Searching a text takes time, and one from outside can have any length. */
+const LONGEST_TEXT = 4000;
+
 /** Answers a copy that is safe to log; the value itself stays as it is. */
 export function redactSensitive(value: unknown): unknown {
   return redact(value, []);
@@ -73,7 +76,15 @@ function wordsOf(fieldName: string): string[] {
 }
 
 function redactText(text: string): string {
-  return shortenPans(shortenWebAddresses(text));
+  return shortenPans(shortenWebAddresses(beginningOf(text)));
+}
+
+/** Without the word that the cut runs through: nobody would know half a PAN or half a token for one. */
+function beginningOf(text: string): string {
+  if (text.length <= LONGEST_TEXT) return text;
+  let end = LONGEST_TEXT;
+  while (end > 0 && /\S/.test(text.charAt(end))) end--;
+  return text.slice(0, end);
 }
 
 /** The number by which the tax office knows somebody: "ABCDE1234F" becomes "AB******4F". */
@@ -81,11 +92,18 @@ function shortenPans(text: string): string {
   return text.replace(/(?<![a-z0-9])([a-z]{2})[a-z]{3}\d{3}(\d[a-z])(?![a-z0-9])/gi, "$1******$2");
 }
 
+/** From the end: a pattern would begin anew at each sign, and take hours over a long row of them. */
+function closingSignsOf(address: string): string {
+  let begin = address.length;
+  while (begin > 0 && ")]}'.,;:\\".includes(address.charAt(begin - 1))) begin--;
+  return address.slice(begin);
+}
+
 /** Paths and queries carry codes, tokens and account names; only the pages' own are harmless. */
 function shortenWebAddresses(text: string): string {
   if (!text.includes("://")) return text;
   return text.replace(/\b(?:https?|wss?):\/\/[^\s"<>`]+/gi, (address) => {
-    const closing = /[)\]}'.,;:\\]*$/.exec(address)?.[0] ?? "";
+    const closing = closingSignsOf(address);
     const url = URL.canParse(address) ? new URL(address) : null;
     if (url?.origin === PAGES_ORIGIN) return address;
     return (url ? `${url.protocol}//${url.host}` : "[web address]") + closing;

@@ -54,6 +54,16 @@ export function isUrl(text: string): boolean {
   return URL.canParse(text);
 }
 
+const LONGEST_SEARCHED = 2000;
+
+/**
+ * The beginning of a text from outside, for patterns that start anew at each letter: over a long text
+ * they would keep the core busy for minutes.
+ */
+export function searchable(text: string): string {
+  return text.slice(0, LONGEST_SEARCHED);
+}
+
 export function isNonEmptyString(value: unknown): value is string {
   return typeof value === "string" && value.trim() !== "";
 }

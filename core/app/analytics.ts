@@ -2,6 +2,7 @@
  * The one gate for usage events, the core's own and the window's. It lets through a name and at
  * most ten short values, and never disturbs its callers.
  */
+import { searchable } from "../../common/text";
 import { setting } from "../platform/settings";
 import { AnalyticsClient, type EventProperties } from "./analytics-client";
 import { withoutPaths } from "./disk-paths";
@@ -79,8 +80,10 @@ function sanitize(properties?: Record<string, unknown> | null): EventProperties 
   const allowed: EventProperties = {};
   for (const [name, value] of Object.entries(properties ?? {})) {
     if (Object.keys(allowed).length === MOST_PROPERTIES) break;
-    if (typeof value === "string")
-      allowed[name] = withoutPaths(value.replace(EMAIL_ADDRESS, "[email]")).slice(0, LONGEST_TEXT);
+    if (typeof value === "string") {
+      const withoutEmails = searchable(value).replace(EMAIL_ADDRESS, "[email]");
+      allowed[name] = withoutPaths(withoutEmails).slice(0, LONGEST_TEXT);
+    }
     if (typeof value === "number" || typeof value === "boolean") allowed[name] = value;
   }
   return allowed;

@@ -1,3 +1,5 @@
+import { searchable } from "../../common/text";
+
 /**
  * Where a path of a disk begins: "file:/", anything with a backslash, or a slash at a word's beginning.
  * The slashes of web addresses, dates and "and/or" begin none.
@@ -9,6 +11,7 @@ const PATH_BEGINS = /file:\/|[^\s"'(]*\\|(?<![\w/:])\/+(?=[^\s/])|:\/(?=[^\s/])/
  * rest of the text goes with it.
  */
 export function withoutPaths(text: string): string {
-  const begin = text.search(PATH_BEGINS);
-  return begin < 0 ? text : `${text.slice(0, begin)}[path]`;
+  const searched = searchable(text);
+  const begin = searched.search(PATH_BEGINS);
+  return begin < 0 ? searched : `${searched.slice(0, begin)}[path]`;
 }

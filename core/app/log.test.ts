@@ -51,6 +51,22 @@ test("the audit log holds one detail as it is and several as a list", () => {
   ]);
 });
 
+test("a long text ends early in both logs, and never within a PAN or a token", () => {
+  for (const secret of ["ABCDE1234F", "https://a.example/?code=QXNoYQ", "token=QXNoYSBSYW8"]) {
+    for (let kept = 1; kept < secret.length; kept++) {
+      const text = `${"word ".repeat(800).slice(kept + 1)} ${secret} and more`;
+      const values = [text, [text], { [text]: { reason: [text] } }, new Error(text)];
+      logger.error(...values);
+      auditLog("LOGIN", ...values);
+    }
+  }
+  for (const file of ["zelvanti-main.jsonl", "zelvanti-audit.jsonl"]) {
+    const text = readFileSync(join(folder, file), "utf8");
+    expect(text).toContain("word word");
+    expect(text).not.toMatch(/ABC|AB\*|QXN|toke|more/);
+  }
+});
+
 test("a development build keeps everything and shows it", () => {
   const shown = vi.spyOn(console, "log").mockImplementation(() => {});
   useFreshLogs({ isPackaged: false });
@@ -65,7 +81,7 @@ test("a development build keeps everything and shows it", () => {
 });
 
 test("three archives are kept, and nothing is lost between them", () => {
-  const padding = "x".repeat(50_000);
+  const padding = Array(25).fill("x".repeat(2000));
   for (let number = 0; number < 450; number++) logger.info(number, padding);
 
   expect(readdirSync(folder).sort()).toEqual([

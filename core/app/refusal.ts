@@ -58,7 +58,7 @@ export function sentenceOf(error: unknown, otherwise: string): string {
   return isDiskFull(error) ? DISK_FULL : otherwise;
 }
 
-/** The same where a failure's own words may be read too, unless they name a place on this disk. */
+/** The same where a failure's own words may be read too, unless they name a place on this disk or are too long to tell. */
 export function readableMessageOf(error: unknown): string | undefined {
   if (isDiskFull(error)) return DISK_FULL;
   const message = messageOf(error, "Unknown error");

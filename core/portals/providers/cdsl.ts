@@ -1,4 +1,5 @@
 /** The depository CDSL: one login may reach several demat accounts, each read in its turn. */
+import { searchable } from "../../../common/text";
 import { logger } from "../../app/log";
 import { isPanLikeLogin, normalizePanLogin } from "../../notices/captured-values";
 import type { CdslCapturePayload, PortalLogin, PortalUserProfile } from "../../notices/captures";
@@ -120,7 +121,7 @@ class CdslPortalSession implements PortalCapture {
     const found = await this.visit.page.run(readProfilePage);
     const [beforeLogin = "", login] = found.welcome.split("Logged as:");
     const username = (
-      login === undefined ? found.welcome : beforeLogin.replace(/[\s.]+$/, "")
+      login === undefined ? found.welcome : searchable(beforeLogin).replace(/[\s.]+$/, "")
     ).trim();
     const known = this.profile;
     this.profile = {
@@ -204,7 +205,7 @@ class CdslPortalSession implements PortalCapture {
 const isHome = (path: string) => path.toLowerCase().includes("bo/home");
 
 /** Labels and their values are parted by colons. */
-const trimmed = (text: string) => text.replace(/^[\s:]+|[\s:]+$/g, "");
+const trimmed = (text: string) => searchable(text).replace(/^[\s:]+|[\s:]+$/g, "");
 
 // --- in the page ---------------------------------------------------------------------------------
 
