@@ -15,6 +15,7 @@ import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-sto
 import { AppModeService } from "../../notices/app-mode";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { openTestVault, type TestVault } from "../../store/test-vault";
+import { FolioRepository } from "../store/folios";
 import { SchemeRepository } from "../store/schemes";
 import { processStatement } from "./statement-import";
 
@@ -92,6 +93,20 @@ test("a PAN stands whole in the answer only, and no log has the password", async
   expect(await processStatement(file, PASSWORD)).toMatchObject({ success: true });
   expect(loggedText()).not.toMatch(/ABCDE1234F|x1-secret/);
   expect(dumps()).toEqual(before);
+});
+
+test("a long text gets into the vault with its first 500 letters, and is known again", async () => {
+  const statement = smallStatement();
+  // The 500th letter is a blank.
+  statement.folios[0]!.nominees = ["ASHA ".repeat(120), "", ""];
+  writeFileSync(file, await drawStatement(statement, PASSWORD));
+  for (const status of ["created", "upToDate"]) {
+    const folios = { "Alpha Mutual Fund": { [status]: [{ folioNumber: "1234567/89" }] } };
+    const answer = await processStatement(file, PASSWORD);
+    expect(answer).toMatchObject({ success: true, processingResult: { folios } });
+    const { nominees } = new FolioRepository().getFolioById(1)!;
+    expect(nominees).toEqual(["ASHA ".repeat(100).trim(), "", ""]);
+  }
 });
 
 test("the statement's price counts until the service knows the scheme", async () => {

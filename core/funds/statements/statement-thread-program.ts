@@ -6,6 +6,7 @@ import { switchDebugDumps } from "./debug-dumps";
 import { INVALID_PDF } from "./pdf-document";
 import { PdfTextExtractor } from "./pdf-text";
 import { PdfValidator } from "./pdf-validator";
+import { withShortTexts } from "./short-texts";
 import { PdfTypeExtractor } from "./statement-type";
 
 export type ReadingStep = [
@@ -45,8 +46,9 @@ const work = {
 
     tellStep("PARSING", "Parsing account statement...", true);
     const parsed = new CasStatementParser(text.lines).processStatement(kind.type, kind.category);
-    if (parsed.success) tellStep("PARSING", "Parsing successful");
-    return parsed;
+    if (!parsed.success) return parsed;
+    tellStep("PARSING", "Parsing successful");
+    return { success: true, data: withShortTexts(parsed.data) };
   },
 };
 
