@@ -42,6 +42,9 @@ test.each<[PortalProvider, PortalOptions | undefined, object | null]>([
   ["epfo", { uan: "300" }, { values: { uan: "300" } }],
   ["epfo", { uan: "9 00" }, { values: { uan: "900" } }],
   ["epfo", undefined, null],
+  ["epfo", { uan: 100 } as object, null],
+  ["cdsl", { dpDetailId: { id: 1 } } as object, null],
+  ["cdsl", null as never, null],
 ])("%s %j gets %j", (provider, options, expected) => {
   expect(storedPrefill(provider, options)).toEqual(expected);
 });

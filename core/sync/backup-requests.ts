@@ -1,4 +1,5 @@
 /** What the window asks about the backups and their drives. */
+import { asId } from "../../common/text";
 import { logger } from "../app/log";
 import { answerOr, messageOf } from "../app/refusal";
 import type { Feature } from "../app/requests";
@@ -18,10 +19,11 @@ export const backupRequests = {
     loggingFailure("Error getting sync status:", () =>
       BackupStatusService.getInstance().getOverallSyncStatus(),
     ),
-  triggerSync: (emailIds, force = false) =>
+  triggerSync: (emailIds = [], force = false) =>
     loggingFailure("Error triggering backup sync:", () =>
       BackgroundTaskManager.getInstance().runBackupSync({
-        emailIds,
+        // What is no list names one drive, if any: an empty list would be all of them.
+        emailIds: Array.isArray(emailIds) ? emailIds : [asId(emailIds)],
         taskPrefix: force ? "backup-sync-manual-force" : "backup-sync-manual",
         force,
         forceDocumentReupload: force,
@@ -44,7 +46,9 @@ export const backupRequests = {
     ),
   addDrive: (request) => BackupStatusService.getInstance().addBackupDrive(request),
   getDriveMetadata: (email) =>
-    loggingFailure("Error getting cloud metadata:", () => getCloudMetadata(email)),
+    loggingFailure("Error getting cloud metadata:", () =>
+      getCloudMetadata(typeof email === "string" ? email : ""),
+    ),
   cleanupOrphanedFiles: (emailId) =>
     answerOr(
       () => cleanupOrphanedFiles(emailId),

@@ -12,6 +12,7 @@ const providers = new Map<string, PortalProviderConfig>(
 
 export function getPortalProvider(id: PortalProvider): PortalProviderConfig {
   const provider = providers.get(id);
-  if (!provider) throw new Error(`Unknown portal provider: ${id}`);
+  if (!provider)
+    throw new Error(`Unknown portal provider: ${typeof id === "string" ? id : typeof id}`);
   return provider;
 }

@@ -63,7 +63,7 @@ export class BackupSyncOrchestrator {
   getEmailsToProcess(emailIds: number[] = []): BackupDrive[] {
     const drives = this.emails.getAllEmailsWithBackupEnabled();
     if (emailIds.length === 0) return drives;
-    return emailIds.flatMap((id) => {
+    return [...new Set(emailIds)].flatMap((id) => {
       const drive = drives.find((drive) => drive.id === id);
       if (!drive) logger.warn("BackupSyncOrchestrator: No drive in service with id", id);
       return drive ?? [];

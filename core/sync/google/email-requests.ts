@@ -7,8 +7,9 @@ import { getOwnerIdentityToken } from "./owner-identity";
 export const emailRequests: RequestHandlers<"email"> = {
   getSupportedProviders: () => EmailProviderFactory.getProviderInfo(),
   getOAuthTimeout: () => ({ timeoutSeconds: EmailSignInService.getInstance().getOAuthTimeout() }),
-  cancelOAuthFlow: ({ provider, cancellationId }) => {
+  cancelOAuthFlow: (request) => {
     try {
+      const { provider, cancellationId } = request;
       const success = EmailSignInService.getInstance().cancelOAuthFlow(provider, cancellationId);
       return { success };
     } catch {
