@@ -35,6 +35,28 @@ test("a page that crashes comes back by itself, and works like any other", async
   expect(await app.call("window.isMaximized")).toBe(false);
 });
 
+test("while the last backup is on its way, the vault is dark", async () => {
+  const { page, world } = app;
+  await app.call("credentials.create", { title: "Broker", password: "Neem-47" });
+  await app.open("/vault/passwords");
+  await page.getByRole("button", { name: /Broker/ }).click();
+  await page.getByRole("button", { name: "Show password" }).click();
+  await page.getByText("Neem-47").waitFor();
+  const hold = world.google.hold({ operation: "write" }, "before");
+  await page.getByRole("button", { name: /^Account menu/ }).click();
+  await page.getByRole("menuitem", { name: "Logout" }).click();
+  await world.google.held(hold);
+  expect(await page.content()).not.toMatch(/Broker|Neem/);
+  const cover = page.getByRole("dialog", { name: "Signing out" }).locator("../..");
+  const colour = cover
+    .locator(".MuiBackdrop-root")
+    .evaluate((it) => getComputedStyle(it).background);
+  expect(await colour).not.toContain("rgba");
+  await expect(app.call("credentials.list")).rejects.toThrow("Database not initialized");
+  world.google.letGo(hold);
+  await app.signIn();
+});
+
 test("a window loaded anew while it signs out comes to the login screen", async () => {
   const { google } = app.world;
   const hold = google.hold({ operation: "write" }, "before");

@@ -6,10 +6,11 @@
 import type { Requests } from "./contract";
 
 /**
- * "changes" is refused while the vault is read-only, and "always" never: it reads, or writes what mustn't
- * wait for the vault. "tells" is a one-way message: no answer, no failure.
+ * "changes" is refused while the vault is read-only, and the others never. "always" finds the vault closed
+ * as soon as a sign-out has begun; "session" goes on to its end, as it signs somebody in or out itself or
+ * writes what mustn't get lost by it. "tells" is a one-way message: no answer, no failure.
  */
-type Kind = "always" | "changes" | "tells";
+type Kind = "always" | "changes" | "session" | "tells";
 
 export interface Operation<Count extends number = number, Its extends Kind = Kind> {
   readonly kind: Its;
@@ -27,6 +28,10 @@ function changes<Count extends number>(
   except?: Operation["except"],
 ): Operation<Count, "changes"> {
   return { kind: "changes", argumentCount, except };
+}
+
+function session<Count extends number>(argumentCount: Count): Operation<Count, "session"> {
+  return { kind: "session", argumentCount };
 }
 
 function tells<Count extends number>(argumentCount: Count): Operation<Count, "tells"> {
@@ -122,15 +127,15 @@ export const OPERATIONS = {
     getStep: always(0),
     getPath: always(0),
     setPath: always(1),
-    setupPassword: always(1),
-    emailSignIn: always(1),
-    restoreEmailSignIn: always(1),
-    restoreClearSession: always(0),
-    restoreDiscoverVaults: always(0),
-    restoreUnlock: always(1),
-    abandonNewVaultForRestore: always(1),
-    completeRestore: always(0),
-    markOnboardingComplete: always(0),
+    setupPassword: session(1),
+    emailSignIn: session(1),
+    restoreEmailSignIn: session(1),
+    restoreClearSession: session(0),
+    restoreDiscoverVaults: session(0),
+    restoreUnlock: session(1),
+    abandonNewVaultForRestore: session(1),
+    completeRestore: session(0),
+    markOnboardingComplete: session(0),
   },
   tours: { isCompleted: always(1), markCompleted: always(1) },
   email: {
@@ -140,19 +145,19 @@ export const OPERATIONS = {
   },
   analytics: { track: tells(2) },
   security: {
-    verifyPassword: always(1),
-    authenticateWithBiometrics: always(1),
+    verifyPassword: session(1),
+    authenticateWithBiometrics: session(1),
     isBiometricAvailable: always(0),
     getBiometricType: always(0),
-    validateRecoveryKeysAndFetchEmail: always(0),
-    verifyEmailOwnership: always(1),
-    acquireSyncLock: always(0),
-    resetPassword: always(1),
-    commitPasswordReset: always(0),
-    retryPasswordResetUpload: always(0),
-    cleanupPasswordResetSession: always(0),
-    logout: always(1),
-    clearRecoverySession: always(0),
+    validateRecoveryKeysAndFetchEmail: session(0),
+    verifyEmailOwnership: session(1),
+    acquireSyncLock: session(0),
+    resetPassword: session(1),
+    commitPasswordReset: session(0),
+    retryPasswordResetUpload: session(0),
+    cleanupPasswordResetSession: session(0),
+    logout: session(1),
+    clearRecoverySession: session(0),
     checkAuth: always(0),
     updateActivity: always(0),
     checkTimeout: always(0),
@@ -163,10 +168,10 @@ export const OPERATIONS = {
   account: { getProfile: always(0) },
   appMode: {
     getSnapshot: always(0),
-    ensureReady: always(1),
+    ensureReady: session(1),
     getDevicesStatus: always(0),
-    updatePasswordFromCloud: always(1),
-    applyDownloadedCloudData: always(0),
+    updatePasswordFromCloud: session(1),
+    applyDownloadedCloudData: session(0),
   },
   family: {
     listProfiles: always(0),
@@ -289,7 +294,7 @@ export const OPERATIONS = {
     getSyncStatus: always(0),
     triggerSync: changes(2),
     // Signing in anew is what cures a vault that is read-only because the sign-in has lapsed.
-    reconnectEmail: always(1),
+    reconnectEmail: session(1),
     removeDrive: changes(1),
     addDrive: changes(1),
     getDriveMetadata: always(1),
@@ -297,7 +302,7 @@ export const OPERATIONS = {
   },
   update: {
     check: always(0),
-    install: always(0),
+    install: session(0),
     getStatus: always(0),
     getPostUpdateInfo: always(0),
     setBetaChannel: always(1),

@@ -66,7 +66,17 @@ export interface WriteCheck {
 
 type Handler = (...args: unknown[]) => unknown;
 
-const askers = new AsyncLocalStorage<{ window: AppWindow; page: number } | null>();
+interface Asker {
+  readonly window: AppWindow | null;
+  readonly page?: number;
+  /** How many sign-outs had begun when it asked. */
+  readonly signOutsBefore: number;
+  /** Until it is answered: what it has started may go on behind the answer. */
+  isReading: boolean;
+  hasRead: boolean;
+}
+
+const askers = new AsyncLocalStorage<Asker | null>();
 
 /** The window whose request is being served; null outside of a request. */
 export function askingWindow(): AppWindow | null {
@@ -75,9 +85,42 @@ export function askingWindow(): AppWindow | null {
 
 /** Whether the page whose request is being served has gone since: closed, or loaded anew. */
 export function isAskingPageGone(): boolean {
+  const { window, page } = askers.getStore() ?? {};
+  if (!window) return false;
+  return window.isDestroyed() || window.pageNumber !== page;
+}
+
+// --- the end of a session --------------------------------------------------------------------------
+
+let signOutsBegun = 0;
+let signOutsUnderWay = 0;
+
+/**
+ * A sign-out may need the vault open for a minute, for the last backup. Whoever stands before the window
+ * then is answered as if it were closed already.
+ */
+export async function hidingVault<Answer>(signOut: () => Promise<Answer>): Promise<Answer> {
+  signOutsBegun++;
+  signOutsUnderWay++;
+  try {
+    // Whoever has asked for it, it reads for itself.
+    return await askers.run(null, signOut);
+  } finally {
+    signOutsUnderWay--;
+  }
+}
+
+export function isVaultHidden(): boolean {
+  return signOutsUnderWay > 0;
+}
+
+/** For the vault's database, at each look into it. Nobody goes on reading in the next session either. */
+export function mayAskerRead(): boolean {
   const asker = askers.getStore();
-  if (!asker) return false;
-  return asker.window.isDestroyed() || asker.window.pageNumber !== asker.page;
+  if (!asker?.isReading) return true;
+  if (isVaultHidden() || asker.signOutsBefore < signOutsBegun) return false;
+  asker.hasRead = true;
+  return true;
 }
 
 /** The path of a file that the user just gave the page; empty for any other that a page names. */
@@ -118,9 +161,22 @@ export class RequestRegistry {
     const isGuarded = operation.kind === "changes" && !operation.except?.(...args);
     const run = () =>
       isGuarded ? this.guard(name, () => handler(...args), from) : handler(...args);
-    return askers.run(from && { window: from, page: from.pageNumber }, () =>
-      this.trouble ? this.trouble.meet(name, from, run) : run(),
-    );
+    const isReading = !isGuarded && operation.kind !== "session";
+    const signOutsBefore = signOutsBegun;
+    const page = from?.pageNumber;
+    const asker: Asker = { window: from, page, signOutsBefore, isReading, hasRead: false };
+    const isLateChange = isGuarded && isVaultHidden();
+    try {
+      const answer = await askers.run(asker, () =>
+        this.trouble ? this.trouble.meet(name, from, run) : run(),
+      );
+      if (asker.hasRead && signOutsBegun > signOutsBefore)
+        throw new Error(`Signed out before ${name} was answered`);
+      // It is made, but its answer could hold more than what was sent.
+      return isLateChange ? BLOCKED : answer;
+    } finally {
+      asker.isReading = false;
+    }
   }
 
   private addTree(path: string, entry: object): void {

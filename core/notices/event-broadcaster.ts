@@ -5,6 +5,7 @@
 import type { BroadcastPayloads, PushPayloads } from "../../common/bridge/pushes";
 import { logger } from "../app/log";
 import { pushTo } from "../app/pushes";
+import { isVaultHidden } from "../app/requests";
 import type { AppWindow } from "../platform/platform";
 import type { CdslCapturePayload, EpfoScrapePayload, NsdlCapturePayload } from "./captures";
 
@@ -58,6 +59,8 @@ export class EventBroadcaster {
     payload: BroadcastPayloads[Name],
   ): void {
     this.emitToBackendOnly(type, payload as EventPayloads[Name]);
+    // All others can tell of the vault.
+    if (isVaultHidden() && !type.startsWith("update-")) return;
     try {
       if (pushTo(this.mainWindow, type, payload as PushPayloads[Name])) return;
       logger.warn(

@@ -2,12 +2,15 @@
 import { logger } from "../app/log";
 import { messageOf } from "../app/refusal";
 import type { Feature } from "../app/requests";
+import { DatabaseService } from "../store/database";
 import { NotificationService } from "./notifications";
 
 export const notices: Feature = {
   requests: {
     background: {
       getNotifications() {
+        // They tell of the last session until the next one.
+        if (!DatabaseService.getInstance().isOpen()) return [];
         try {
           return NotificationService.getInstance().getNotifications();
         } catch (error) {

@@ -1,5 +1,5 @@
 /** Opens the windows in which people sign in at the portals. */
-import type { Feature } from "../app/requests";
+import { BLOCKED, type Feature, isVaultHidden } from "../app/requests";
 import { atSessionMoment } from "../notices/session-moments";
 import { storedPrefill } from "./stored-prefill";
 import { closePortals, openPortal } from "./windows/portal-windows";
@@ -7,7 +7,9 @@ import { closePortals, openPortal } from "./windows/portal-windows";
 export const portals: Feature = {
   requests: {
     portal: {
-      open: (provider, options) => openPortal(provider, storedPrefill(provider, options)),
+      // After a sign-out has begun nobody would close it, and it shows saved logins.
+      open: async (provider, options) =>
+        isVaultHidden() ? BLOCKED : openPortal(provider, storedPrefill(provider, options)),
     },
   },
   start: () => void atSessionMoment("signing-out", closePortals),

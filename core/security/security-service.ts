@@ -6,7 +6,7 @@ import type { BiometricAuthResult, BiometricType } from "../../common/records/se
 import { ConfigService } from "../app/config";
 import { auditLog, logger } from "../app/log";
 import { CodedFailure, codeOf, type FailureCode, messageOf } from "../app/refusal";
-import { isAskingPageGone } from "../app/requests";
+import { hidingVault, isAskingPageGone } from "../app/requests";
 import { within } from "../app/waiting";
 import { AppModeService } from "../notices/app-mode";
 import { DatabaseService } from "../store/database";
@@ -264,9 +264,9 @@ export class SecurityService {
   performCleanup({ releaseLock }: { releaseLock?: boolean } = {}): Promise<void> {
     this.sessionsEnded += 1;
     getRecoverySession()?.end();
-    if (releaseLock !== true) return this.cleanUpAtOnce();
+    if (releaseLock !== true) return hidingVault(() => this.cleanUpAtOnce());
     // Shared: a second one would close the vault while the first still gives the lock back by it.
-    this.signOutUnderWay ??= this.cleanUpAndReleaseLock().finally(() => {
+    this.signOutUnderWay ??= hidingVault(() => this.cleanUpAndReleaseLock()).finally(() => {
       this.signOutUnderWay = null;
     });
     return this.signOutUnderWay;

@@ -8,6 +8,7 @@ import { readStart } from "../app/file-start";
 import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { CodedFailure, codeOf, messageOf } from "../app/refusal";
+import { mayAskerRead } from "../app/requests";
 import { memoryOf, WorkThread } from "../app/work-thread";
 import { systemClock } from "../platform/clock";
 import { platform } from "../platform/platform";
@@ -161,16 +162,17 @@ export class DatabaseService {
   // --- the open database -------------------------------------------------------------------------
 
   isOpen(): boolean {
-    return this.db !== null;
+    return this.shown !== null;
   }
 
   getDatabase(): Connection {
-    if (!this.db) {
+    const { shown } = this;
+    if (!shown) {
       throw new Error(
         "Database not initialized. Please call createDatabase() or openDatabase() first.",
       );
     }
-    return this.db;
+    return shown;
   }
 
   getDatabasePath(): string {
@@ -247,9 +249,10 @@ export class DatabaseService {
   }
 
   getDbSchemaVersion(): number | null {
-    if (!this.db) return null;
+    const { shown } = this;
+    if (!shown) return null;
     try {
-      return this.db.pragma("user_version", { simple: true }) as number;
+      return shown.pragma("user_version", { simple: true }) as number;
     } catch (error) {
       logger.error("Failed to read database schema version:", error);
       return null;
@@ -394,8 +397,14 @@ export class DatabaseService {
   }
 
   private connection(): Connection {
-    if (!this.db) throw new Error("Database not initialized");
-    return this.db;
+    const { shown } = this;
+    if (!shown) throw new Error("Database not initialized");
+    return shown;
+  }
+
+  /** The open database, for whoever may see it. */
+  private get shown(): Connection | null {
+    return this.db && mayAskerRead() ? this.db : null;
   }
 }
 

@@ -6,6 +6,7 @@ import { logger } from "../../app/log";
 import { nameInLog } from "../../app/name-in-log";
 import { failureOf, Refusal } from "../../app/refusal";
 import { platform } from "../../platform/platform";
+import { DatabaseService } from "../../store/database";
 import { storeDocumentFile, withBackupKey } from "../../sync/backup/documents/document-files";
 import { getDocumentContent } from "./document-store";
 
@@ -19,7 +20,8 @@ export async function saveToFile(documentId: string): Promise<DocumentSaveResult
     });
     if (!savedPath) return { success: false, canceled: true };
     // The dialog stays open when the vault closes, and whoever finds it there may be anybody.
-    if (!withBackupKey(Boolean)) throw new Refusal("Not authenticated");
+    const isOpen = DatabaseService.getInstance().isOpen() && withBackupKey(Boolean);
+    if (!isOpen) throw new Refusal("Not authenticated");
     // Whatever it replaces is gone only when all of the copy is there. A long name has no room for more.
     const partial = join(dirname(savedPath), `${randomUUID()}.partial`);
     storeDocumentFile(savedPath, document.data, partial);

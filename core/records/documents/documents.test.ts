@@ -14,6 +14,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { EntityTableName } from "../../../common/records/documents";
 import { configureLogging } from "../../app/log";
 import { PathManager } from "../../app/paths";
+import { hidingVault, RequestRegistry } from "../../app/requests";
 import { loggedText } from "../../app/test-logs";
 import { AppModeService } from "../../notices/app-mode";
 import type { TestPlatform } from "../../platform/test-platform";
@@ -22,6 +23,7 @@ import { SecurityService } from "../../security/security-service";
 import type { Connection } from "../../store/connection";
 import { DocumentSyncService } from "../../sync/backup/documents/document-sync";
 import { saveToFile } from "./document-export";
+import { documents as feature } from "./document-requests";
 import { getDocumentContent } from "./document-store";
 import {
   addToVault,
@@ -357,6 +359,22 @@ it("nobody gets a copy from a dialog that is still open when the vault has close
   });
   expect(await saveToFile(documentId)).toEqual(refusal("Not authenticated"));
   expect(readFileSync(savedPath, "utf8")).toBe("");
+});
+
+it("nor while a sign-out still needs the vault open", async () => {
+  const { documentId } = await add(pickable("deed.txt", "the deed"));
+  const savedPath = pickable("copy.txt", "");
+  let signOutEnds = () => {};
+  vi.spyOn(platform.files, "askWhereToSave").mockImplementation(async () => {
+    void hidingVault(() => new Promise<void>((resolve) => (signOutEnds = resolve)));
+    return savedPath;
+  });
+  const requests = new RequestRegistry({ checkWriteAllowed: () => true, blockingGate: () => "" });
+  requests.add(feature.requests);
+  const saving = requests.answer("document.saveToFile", [documentId], null);
+  await expect(saving).rejects.toThrow("Signed out before");
+  expect(readFileSync(savedPath, "utf8")).toBe("");
+  signOutEnds();
 });
 
 it("the numbers in a document's name stay out of the logs", async () => {
