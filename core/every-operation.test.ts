@@ -4,6 +4,7 @@ import { eachOperation, type Operation } from "../common/bridge/operations";
 import { RequestTrouble } from "./app/request-trouble";
 import { BLOCKED, type RequestRegistry } from "./app/requests";
 import { AppModeService } from "./notices/app-mode";
+import { NotificationHelper } from "./notices/notifications";
 import { isoNow } from "./platform/now";
 import { startFeatures } from "./requests";
 import { OnboardingService } from "./security/onboarding-service";
@@ -104,7 +105,7 @@ test("none tells anything of the vault when nobody is signed in", async () => {
   for (const [operation, ...args] of RECORDS)
     expect(JSON.stringify(await requests.answer(operation, args, null))).toContain(SECRET);
   expect(await whoTells()).toEqual(
-    expect.arrayContaining(["family.getProfile", "notes.list", "credentials.list"]),
+    expect.arrayContaining(["background.getNotifications", "notes.list", "credentials.list"]),
   );
   // An answer that takes longer than the session comes too late as well.
   const { trouble } = Object.assign(requests, { trouble: new RequestTrouble() });
@@ -145,6 +146,7 @@ function openGates(): void {
 /** The operations that answer something secret, also in the words of a failure. */
 async function whoTells(): Promise<string[]> {
   const telling = new Set<string>();
+  NotificationHelper.info("A deposit ends", SECRET);
   for (const [name, kind] of operations) {
     if (kind !== "always" || SESSION.test(name)) continue;
     for (const args of ARGUMENTS) {
