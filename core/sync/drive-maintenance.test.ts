@@ -85,6 +85,14 @@ describe("the view of a drive", () => {
   });
 });
 
+it("a drive that is named again and again gets one backup, and nonsense none", async () => {
+  const ids = Array(1000).fill(vault.rohanId);
+  const results = await backupRequests.triggerSync(ids);
+  expect(results.map(({ email }) => email)).toEqual([ROHAN]);
+  for (const nothing of [["1"], "1", {}] as never[])
+    expect(await backupRequests.triggerSync(nothing)).toEqual([]);
+});
+
 describe("clearing away unknown files", () => {
   const cleanUp = (emailId = vault.ashaId) => backupRequests.cleanupOrphanedFiles(emailId);
 
