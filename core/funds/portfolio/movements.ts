@@ -6,6 +6,7 @@ import {
   type FundTransaction,
   INVESTMENT_TRANSACTION_TYPES,
   REDEMPTION_TRANSACTION_TYPES,
+  type TransactionType,
 } from "../../../common/records/funds";
 
 export type Movement = Pick<
@@ -58,6 +59,21 @@ function isPaidFor({ description }: Movement): boolean {
  * the type and the price of an earlier one and the opposite units. The latest such row went with it.
  */
 export function withoutReversals<Row extends Movement>(rows: readonly Row[]): readonly Row[] {
+  const others = withoutOpposites(rows, (row) => (isReturnedPayment(row) ? "PURCHASE" : row.type));
+  return others.some(isReturnedPayment) ? withoutOpposites(others, ({ type }) => type) : others;
+}
+
+/** Registrars don't always repeat the word "purchase" when its payment fails: then it reads as a sale. */
+function isReturnedPayment({ type, units, description }: Movement): boolean {
+  return type === "REDEMPTION" && units !== null && units < 0 && RETURNED.test(description ?? "");
+}
+
+const RETURNED = /returned|revers|reject|dishono|bounce|not received|insufficient/i;
+
+function withoutOpposites<Row extends Movement>(
+  rows: readonly Row[],
+  typeOf: (row: Row) => TransactionType,
+): readonly Row[] {
   const leaving = new Set<number>();
   for (const { units, nav } of rows) if (units && units < 0 && nav) leaving.add(-units);
   if (leaving.size === 0) return rows;
@@ -65,8 +81,9 @@ export function withoutReversals<Row extends Movement>(rows: readonly Row[]): re
   const reversed = new Set<Row>();
   const open = new Map<string, Row[]>();
   for (const row of rows) {
-    const { type, units, nav } = row;
+    const { units, nav } = row;
     if (!units || !nav || !leaving.has(Math.abs(units))) continue;
+    const type = typeOf(row);
     const earlier = open.get(`${type} ${nav} ${-units}`)?.pop();
     if (earlier) {
       reversed.add(earlier).add(row);

@@ -201,3 +201,29 @@ test("inherited units had cost what the statement leaves for them, and a bonus i
   expect(netInvestmentTimeline!.today.netInvestment).toBe(2_500);
   expect(lastTwelveMonths.totalInvested).toBe(1_000);
 });
+
+test("an instalment whose payment was returned is no sale, whatever that is called", async () => {
+  const bought = trade("2023-04-10", "Purchase", 1_000, 100, 10);
+  const instalment = trade("2023-05-10", "SIP Purchase - Instalment 2/10", 5_000, 100, 50);
+  const back = (description: string) => trade("2023-05-12", description, -5_000, -100, 50);
+  await bringIn(
+    { transactions: [bought, instalment, back("Payment not received")] },
+    { transactions: [bought, instalment, back("Rejection")] },
+    { transactions: [bought, instalment, back("Cheque dishonoured")] },
+    // A sale that was returned stays one that never was.
+    {
+      transactions: [
+        bought,
+        back("Redemption - Payment rejected"),
+        trade("2023-05-15", "Redemption - Reversal", 5_000, 100, 50),
+      ],
+    },
+  );
+  const { realized, unrealized } = getPortfolioSummary(["1"]);
+  expect(realized).toMatchObject({ totalRedemptionValue: 0, totalGainLoss: 0 });
+  expect(unrealized.totalInvestedValue).toBe(4_000);
+  expect(getInvestmentHistory([1, 2, 3, 4]).lastTwelveMonths).toMatchObject({
+    totalInvested: 4_000,
+    totalRedeemed: 0,
+  });
+});
