@@ -1,6 +1,8 @@
 import { expect, test } from "vitest";
 import { parseIsoDateOnly } from "../../../common/dates";
+import { determineTransactionType } from "../statements/transactions";
 import { investmentHistory } from "./history";
+import { directionOf } from "./movements";
 import { evaluate, performanceOf } from "./performance";
 import { realizedByYear } from "./realized";
 import { folio, type Line } from "./test-folio";
@@ -218,4 +220,22 @@ test.each<[string, number | null, Parameters<typeof folio>]>([
   expect(xirrMeta?.cashFlowStartDate).toBe(lines[0]![0]);
   if (rate === null) expect(xirr).toBeNull();
   else expect(xirr).toBeCloseTo(rate, 6);
+});
+
+test.each<[description: string, units: number]>([
+  ["Switch - To Alpha India Fund", -100],
+  ["NORMAL SWITCH - To Alpha Super Saver Income Fund", -100],
+  ["NORMAL SWITCH - To Alpha Liquid Fund - Daily IDCW Reinvestment", -100],
+  ["Systematic Transfer - To Alpha Infrastructure Fund", -100],
+  ["Switch Out - To Alpha Children's Gift Fund", -100],
+  ["Switch In - From Alpha Outperformer Fund", 100],
+  ["Initial Investment - IDCW Reinvestment", 100],
+  ["New Fund Offer - IDCW Reinvestment", 100],
+  ["Sys. Investment (IDCW Reinvestment) 3/12", 100],
+  ["Additional Subscription - IDCW Reinvestment", 100],
+])("money moved in %s", (description, units) => {
+  const [amount, nav] = [units * 10, 10];
+  const type = determineTransactionType(description, units, amount, nav);
+  const row = { date: "2024-01-10", type, description, amount, units, nav };
+  expect(directionOf(row)).toBe(units > 0 ? "invested" : "redeemed");
 });

@@ -32,9 +32,20 @@ export function isPriceElsewhere({ units, nav, description }: Movement): boolean
 export function directionOf(row: Movement): "invested" | "redeemed" | undefined {
   const { type, units } = row;
   if (!units) return undefined;
-  if (units < 0) return REDEMPTION_TRANSACTION_TYPES.has(type) ? "redeemed" : undefined;
-  const isInvested = isReinvestment(row) ? isPaidFor(row) : INVESTMENT_TRANSACTION_TYPES.has(type);
+  if (units < 0)
+    return REDEMPTION_TRANSACTION_TYPES.has(type) || isSwitch(row) ? "redeemed" : undefined;
+  const isInvested = isReinvestment(row)
+    ? isPaidFor(row)
+    : INVESTMENT_TRANSACTION_TYPES.has(type) || isSwitch(row);
   return isInvested ? "invested" : undefined;
+}
+
+/**
+ * The name of the fund at the other end can hide which way the units went: "Switch - To Alpha India
+ * Fund" reads as one in, and "Switch - To Alpha Fund - IDCW Reinvestment" as a purchase.
+ */
+function isSwitch({ type, description }: Movement): boolean {
+  return /^(SWITCH|TRANSFER)_/.test(type) || /(switch|transfer)[ -]+to\b/i.test(description ?? "");
 }
 
 /**
@@ -49,10 +60,11 @@ function isReinvestment({ type, description }: Movement): boolean {
 
 /** Such a line only names a plan that reinvests its dividends. */
 function isPaidFor({ description }: Movement): boolean {
-  return /purchase|sip|systematic|switch|transfer|lateral\s*shift|\bs\s*t\s*p\b/i.test(
-    description ?? "",
-  );
+  return PAID_FOR.test(description ?? "");
 }
+
+const PAID_FOR =
+  /purchase|sip|systematic|(?<!re[ -]?)investment|subscription|new fund offer|switch|transfer|lateral\s*shift|\bs\s*t\s*p\b/i;
 
 /**
  * Leaves out what was taken back, as when the payment for an instalment was returned: such a row has
