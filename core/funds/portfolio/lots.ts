@@ -1,6 +1,7 @@
 /** Matches the units that leave a folio with the purchases that they came from: first in, first out. */
 import { DecimalMath } from "../../../common/money";
 import {
+  isGift,
   isPriceElsewhere,
   kindOf,
   type Movement,
@@ -59,26 +60,43 @@ export function matchLots<Row extends Movement>(rows: readonly Row[]): Matched<R
 }
 
 /**
- * Gives units that came without a price the one that the statement leaves for them: `totalCost` is what
- * all units still held had cost. Where none of them is held any more, there is none to be found.
+ * Gives units that came without a price, and gifts, the one that the statement leaves for them:
+ * `totalCost` is what all units still held had cost. Where none of them is held any more, there is
+ * none to be found, and a gift keeps the price of its day.
  */
 export function withPricesFound<Row extends Movement>(
   rows: readonly Row[],
   totalCost: number,
 ): readonly Row[] {
-  if (!rows.some(isPriceElsewhere)) return rows;
+  const priced = withRestShared(rows, totalCost, isPriceElsewhere, () => 1);
+  return withRestShared(priced, totalCost, isGift, priceOf);
+}
+
+/** `weightOf` tells how the meant rows share what the others leave of the cost. */
+function withRestShared<Row extends Movement>(
+  rows: readonly Row[],
+  totalCost: number,
+  isMeant: (row: Row) => boolean,
+  weightOf: (row: Row) => number,
+): readonly Row[] {
+  if (!rows.some(isMeant)) return rows;
   let units = 0;
+  let weight = 0;
   let cost = totalCost;
   for (const { row, kind, left } of matchLots(rows)) {
     if (kind !== "purchase" || left === 0) continue;
-    if (isPriceElsewhere(row)) units = add(units, left);
-    else cost = subtract(cost, multiply(left, priceOf(row)));
+    if (isMeant(row)) {
+      units = add(units, left);
+      weight = add(weight, multiply(left, weightOf(row)));
+    } else cost = subtract(cost, multiply(left, priceOf(row)));
   }
-  if (units < LEAST_HELD || cost <= 0) return rows;
-  const nav = divide(cost, units);
-  return rows.map((row) =>
-    isPriceElsewhere(row) ? { ...row, nav, amount: multiply(nav, row.units ?? 0) } : row,
-  );
+  if (units < LEAST_HELD || weight === 0 || cost <= 0) return rows;
+  const share = divide(cost, weight);
+  return rows.map((row) => {
+    if (!isMeant(row) || kindOf(row) !== "purchase") return row;
+    const nav = multiply(share, weightOf(row));
+    return { ...row, nav, amount: multiply(nav, row.units ?? 0) };
+  });
 }
 
 /**

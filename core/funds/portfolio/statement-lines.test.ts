@@ -227,3 +227,42 @@ test("an instalment whose payment was returned is no sale, whatever that is call
     totalRedeemed: 0,
   });
 });
+
+test("a gift is no sale, and had cost what the statement leaves for it", async () => {
+  const gift = "Gifting of units-FROM Folio No: 1";
+  await bringIn(
+    {
+      transactions: [
+        trade("2023-04-10", "Purchase", 1_000, 100, 10),
+        trade("2023-05-10", "Purchase", 2_000, 100, 20),
+        trade("2023-06-10", "Gifting of units-TO Folio No: 2", -2_500, -100, 25),
+        trade("2023-07-10", "Redemption", -1_500, -50, 30),
+      ],
+    },
+    {
+      transactions: [
+        trade("2023-06-10", gift, 2_500, 100, 25),
+        trade("2023-07-10", "Redemption", -1_500, -50, 30),
+      ],
+    },
+    {
+      transactions: [
+        trade("2023-06-10", gift, 2_500, 100, 25),
+        trade("2023-07-10", "Redemption", -3_000, -100, 30),
+      ],
+    },
+  );
+  // Half of what the first hundred units had cost.
+  db.prepare("UPDATE mutual_fund_folios SET total_cost_value = 500 WHERE id = 2").run();
+
+  const figures = [1, 2, 3].map((id) => getFolioTransactionsSummary(id)!.performance);
+  expect(figures.map(({ realized }) => realized.totalGainLoss)).toEqual([500, 1_000, 500]);
+  expect(figures.map(({ unrealized }) => unrealized.totalInvestedValue)).toEqual([1_000, 500, 0]);
+  expect(getRealizedPAndL([1, 2, 3]).summary).toMatchObject({
+    totalRedemptionValue: 6_000,
+    totalRedemptionGainLoss: 2_000,
+  });
+  const { lastTwelveMonths, netInvestmentTimeline } = getInvestmentHistory([1, 2, 3]);
+  expect(lastTwelveMonths).toMatchObject({ totalInvested: 3_000, totalRedeemed: 6_000 });
+  expect(netInvestmentTimeline!.today.netInvestment).toBe(1_500);
+});
