@@ -56,6 +56,7 @@ export type RestoreUnlockResult =
         | "wrongPassword"
         | "download"
         | "decrypt"
+        | "appOutdated"
         | "windowsKeystore";
     });
 

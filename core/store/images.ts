@@ -29,6 +29,7 @@ import {
   openImage,
   textLiteral,
 } from "./connection";
+import { programSchemaVersion, readSchemaVersion } from "./schema/migrations";
 import { removeStrangeParts } from "./schema/strange-parts";
 import { openInPlace, sealOf, sealOfFile, sealToFile } from "./sealed-bytes";
 
@@ -52,6 +53,8 @@ export type MaterializeResult =
       isDiskFull?: true;
       /** The key doesn't open the image: it is damaged, another vault's, or no image at all. */
       staysSealed?: true;
+      /** A later version of the application has written it. */
+      isFromLaterVersion?: true;
     };
 
 const SMALLEST_DATABASE = 1024;
@@ -206,6 +209,12 @@ export async function materializeSealedImageToDekFile(
     deleteDatabaseFiles(targetPath);
     memory = openImage(plain);
     image.fill(0);
+    // Before anything else: what would be strange in this version's vaults may belong in a later one's.
+    if (readSchemaVersion(memory) > programSchemaVersion()) {
+      memory.close();
+      const error = "A later version of the application has written the image";
+      return { success: false, error, isFromLaterVersion: true };
+    }
     removeStrangeParts(memory);
     const dataVersion = readDataVersion(memory);
     writeOutUnderKey(memory, targetPath, databaseKey);

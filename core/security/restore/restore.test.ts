@@ -9,8 +9,10 @@ import { RequestRegistry } from "../../app/requests";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
 import { platform, usePlatform } from "../../platform/platform";
 import type { TestPlatform } from "../../platform/test-platform";
+import type { Connection } from "../../store/connection";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
+import { programSchemaVersion } from "../../store/schema/migrations";
 import { BackgroundTaskManager } from "../../sync/background-task-manager";
 import { bundleChecksum } from "../../sync/cloud/metadata-bundle";
 import { OSKeystoreService } from "../keys/key-ring-store";
@@ -297,6 +299,23 @@ it.each<[reason: string, spoil: () => unknown]>([
   spoil();
   expect(await requests.restoreUnlock({ password: PASSWORD })).toMatchObject({ reason });
   expect(filesHere()).toEqual(before);
+});
+
+it("asks for an update when the vault is a later version's, whatever that is made of", async () => {
+  const fill = (db: Connection) => {
+    db.exec("CREATE VIRTUAL TABLE note_index USING fts5 (title, content = 'notes')");
+    db.pragma(`user_version = ${programSchemaVersion() + 1}`);
+  };
+  await placeCloudVault(google, ASHA, { password: PASSWORD, fill });
+  computer = useTestComputer({ osName: "darwin" });
+  await find();
+  expect(await requests.restoreUnlock({ password: PASSWORD })).toEqual({
+    success: false,
+    reason: "appOutdated",
+    error:
+      "A new version of Zelvanti is available. Update Zelvanti to start making changes on this device.",
+  });
+  expect(existsSync(database.getDatabasePath())).toBe(false);
 });
 
 it("says that the disk is full, though giving up makes room again", async () => {

@@ -163,6 +163,7 @@ async function stage(
   );
   if (staged.success) return staged.dataVersion;
   if (staged.staysSealed) throw new RestoreFailure("decrypt");
+  if (staged.isFromLaterVersion) throw new RestoreFailure("appOutdated");
   const { isDiskFull, error } = staged;
   throw Object.assign(new Error(isDiskFull ? DISK_FULL : error), isDiskFull && { code: "ENOSPC" });
 }

@@ -7,7 +7,12 @@ import { isAskingPageGone } from "../../app/requests";
 import { within } from "../../app/waiting";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
-import { downloadIfThere, findBoard, type OpenDrive } from "../../sync/cloud/cloud-vault";
+import {
+  ApplicationOutdated,
+  downloadIfThere,
+  findBoard,
+  type OpenDrive,
+} from "../../sync/cloud/cloud-vault";
 import type { CloudMetadataBundle } from "../../sync/cloud/metadata-bundle";
 import { SecureWipeService } from "../keys/secure-memory";
 import { keyOfTypedPassword } from "../keys/typed-password";
@@ -34,6 +39,7 @@ const SENTENCES: Record<RestoreFailure["reason"], string> = {
   download:
     "Couldn't download your Zelvanti from Google Drive. Check your connection and try again.",
   decrypt: "Unable to decrypt your Zelvanti. Try again or contact support.",
+  appOutdated: new ApplicationOutdated().message,
   // The window has an alert for it.
   windowsKeystore: "tpm_and_windows_hello",
 };

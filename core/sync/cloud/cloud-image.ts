@@ -8,7 +8,12 @@ import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import { DatabaseService } from "../../store/database";
 import { sealOf } from "../../store/sealed-bytes";
-import { type CloudVault, downloadIfThere, type OpenDrive } from "./cloud-vault";
+import {
+  ApplicationOutdated,
+  type CloudVault,
+  downloadIfThere,
+  type OpenDrive,
+} from "./cloud-vault";
 
 export interface VaultKeys {
   dek: Buffer;
@@ -123,9 +128,11 @@ async function prepare(image: Buffer, { dek, bek }: VaultKeys): Promise<number |
     const staged = await database.materializeSealedImageToDekFile(image, bek, dek, target);
     if (staged.success) return staged.dataVersion;
     if (staged.staysSealed) return null;
+    if (staged.isFromLaterVersion) throw new ApplicationOutdated();
     // The thread that did it only tells whether the disk was full.
     throw Object.assign(new Error(staged.error), staged.isDiskFull && { code: "ENOSPC" });
   } catch (error) {
+    if (error instanceof ApplicationOutdated) throw new CheckFailed("appOutdated", error.message);
     logger.error("CloudImage: The new data can't be prepared", error);
     throw new CheckFailed("failed", CANT_PREPARE, { cause: error });
   }
