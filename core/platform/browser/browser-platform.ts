@@ -22,6 +22,7 @@ import type {
 import { processSealing } from "../sealing";
 import { FOLDER_ARGUMENT, makersKey, setting, testSetting, updateSource } from "../settings";
 import { followStarter } from "../starter";
+import { trustWhatSystemTrusts } from "../system-certificates";
 import { startInstaller } from "../updates/installer";
 import { UpdateClient } from "../updates/update-client";
 import { hasDisplay, outlivesItsWindows, startBrowser } from "./browser";
@@ -44,6 +45,7 @@ export function createBrowserPlatform(
   report: (line: string) => void,
 ): Platform {
   switchCrashReportsOff();
+  trustWhatSystemTrusts(osName(), report);
   const listeners = new Listeners();
   const userData = userDataFolder();
   const isPackaged = makersKey !== null || setting("ZELVANTI_PACKAGED") === "1";
