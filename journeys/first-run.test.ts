@@ -3,6 +3,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
+import type { AppModeSnapshot } from "../common/records/app-mode";
 import { smallStatement } from "../standins/statements/small-statement";
 import type { SampleStatement } from "../standins/statements/statement";
 import { drawStatement } from "../standins/statements/statement-pdf";
@@ -193,6 +194,29 @@ test("a sign-in that was called off or not fully allowed leaves everything open"
   await expect.poll(focused).toBe("Sign in with Google");
   expect(await app.call("onboarding.getStep")).toBe("email");
   await button("Sign in with Google").waitFor();
+});
+
+test("an import first asks for the edit lock when Google Drive didn't give it at the sign-in", async () => {
+  await startWithVault();
+  const { google } = app.world;
+  const lock = { operation: "write", name: "sync_lock.json" } as const;
+  google.trouble({ ...lock, status: 403 });
+  await button("Sign in with Google").click();
+  await app.consent({ email: ASHA });
+  const lockState = async () =>
+    (await app.call<AppModeSnapshot>("appMode.getSnapshot")).gates.syncLock?.state;
+  await expect.poll(lockState).toBe("blocked");
+  await app.page.reload();
+
+  const answer = google.hold(lock, "before");
+  await button("Get Started").click();
+  await upload(smallStatement());
+  const dialog = app.page.getByRole("dialog");
+  await dialog.getByText("Connecting to your Google Drive.").waitFor();
+  // Whoever doesn't wait for it has asked for the import all the same.
+  await dialog.getByRole("button", { name: "Close" }).click();
+  google.letGo(answer);
+  await app.page.getByText("ABCDE1234F • 1 folio").waitFor();
 });
 
 test("an account that holds a vault keeps it, and another one can be used", async () => {

@@ -72,6 +72,14 @@ export function isSettledReadOnly(snapshot: AppModeSnapshot): boolean {
   );
 }
 
+/** Google Drive gave no answer, or none yet. Whoever asks (again) may find the vault open to changes. */
+export function isDriveUnanswered(snapshot: AppModeSnapshot): boolean {
+  const { syncLock, dataUpToDate } = snapshot.gates;
+  if (snapshot.mode === "read_write" || syncLock?.isFree) return false;
+  if (!isSettledReadOnly(snapshot) || dataUpToDate?.isUnanswered) return true;
+  return syncLock?.state === "blocked" && !syncLock.holderDeviceId;
+}
+
 /** A newer version has changed the vault, and only that can go on with it. */
 export function isAppOutdated({ gates }: AppModeSnapshot): boolean {
   return Object.values(gates).some(({ state }) => state === "appOutdated");

@@ -13,6 +13,7 @@ import { DRIVE_UNREACHABLE } from "../../../common/records/security";
 import { isSignInFailure } from "../../../common/sign-in";
 import type { IconName } from "../../shell/icons";
 import { driveFailureText } from "../../shell/status/backup-status";
+import { CONNECTING_TO_DRIVE } from "../../shell/status/read-only";
 import { supportBodyAbout } from "../../shell/support/support-body";
 
 export interface ReadOnlyFeedback {
@@ -157,9 +158,7 @@ function refusedFeedback(reason: string): ReadOnlyFeedback {
   return isSignInFailure(reason) ? { ...words, action: "reconnect" } : words;
 }
 
-const CONNECTING = {
-  tooltip: "Connecting to your Google Drive. This usually takes a few seconds.",
-};
+const CONNECTING = { tooltip: CONNECTING_TO_DRIVE };
 
 /** A short word for what passes by itself, most often within seconds. */
 export function connectingPresentationFor(

@@ -1,3 +1,6 @@
+export const CONNECTING_TO_DRIVE =
+  "Connecting to your Google Drive. This usually takes a few seconds.";
+
 /** Which explanations of the read-only state last, as opposed to those that pass by themselves. */
 const DURABLE_KINDS = new Set([
   "locked",

@@ -4,13 +4,15 @@ import { WRITE_BLOCKED } from "../../../../common/bridge/write-blocked";
 import type { ProcessingStepState } from "./file-service";
 
 const processStatement = vi.fn();
+const getSnapshot = vi.fn();
+const ensureReady = vi.fn();
 let report: (event: unknown) => void;
 const onMutualFundStatementProgress = (heard: typeof report) => {
   report = heard;
   return () => {};
 };
 vi.stubGlobal("zelvanti", {
-  api: { file: { processStatement } },
+  api: { file: { processStatement }, appMode: { getSnapshot, ensureReady } },
   events: { file: { onMutualFundStatementProgress } },
 });
 const { fileService } = await import("./file-service");
@@ -30,6 +32,24 @@ test("whatever comes of a statement is an answer, also a failure without words",
   expect(await fileService.processStatement(statement)).toMatchObject({
     error: "Failed to process statement",
   });
+});
+
+test("asks for the edit lock only where Google Drive gave no answer", async () => {
+  const held = { ok: true, state: "held" };
+  const asksWith = async (syncLock: object, dataUpToDate?: object) => {
+    const primaryBlockingGate = syncLock === held ? "dataUpToDate" : "syncLock";
+    const gates = { syncLock, ...(dataUpToDate && { dataUpToDate }) };
+    getSnapshot.mockResolvedValueOnce({ mode: "read_only", gates, primaryBlockingGate });
+    ensureReady.mockReset().mockRejectedValueOnce(new Error("No answer again"));
+    await fileService.connectToDrive(() => {});
+    return ensureReady.mock.calls.length > 0;
+  };
+  expect(await asksWith({ state: "blocked" })).toBe(true);
+  expect(await asksWith({ state: "acquiring" })).toBe(true);
+  expect(await asksWith(held, { state: "failed", isUnanswered: true })).toBe(true);
+  expect(await asksWith({ state: "blocked", holderDeviceId: "laptop" })).toBe(false);
+  expect(await asksWith({ state: "blocked", isFree: true })).toBe(false);
+  expect(await asksWith(held, { state: "signInRequired" })).toBe(false);
 });
 
 const SIGNS = { completed: "✓", processing: ">", pending: "·", error: "!" };

@@ -1,10 +1,12 @@
 /** Hands a statement to the core and follows what happens to it there. */
 import { isWriteBlocked } from "../../../../common/bridge/write-blocked";
+import { isDriveUnanswered } from "../../../../common/records/app-mode";
 import type {
   StatementImportAnswer as CoreAnswer,
   StatementProgressEvent,
 } from "../../../../common/records/statements";
 import { desktopBridge } from "../../../shell/bridge/desktop-shell";
+import { logger } from "../../../shell/bridge/logger";
 import { messageOf } from "../../../shell/message-of";
 import { PROCESSING_STEPS } from "./import-texts";
 
@@ -21,6 +23,21 @@ export interface ProcessingStepState {
 const UNAVAILABLE = "File service not available";
 
 export const fileService = {
+  /**
+   * A statement is refused while this computer doesn't hold the edit lock, and in the first run nobody
+   * else asks for that again once Google Drive gave no answer.
+   */
+  async connectToDrive(onWait: () => void): Promise<void> {
+    const appMode = desktopBridge()?.api.appMode;
+    try {
+      if (!appMode || !isDriveUnanswered(await appMode.getSnapshot())) return;
+      onWait();
+      await appMode.ensureReady({ resume: true });
+    } catch (error) {
+      logger.error("Failed to connect to Google Drive before an import:", error);
+    }
+  },
+
   async processStatement(statement: File, password = ""): Promise<StatementImportAnswer> {
     const file = desktopBridge()?.api.file;
     if (!file) throw new Error(UNAVAILABLE);

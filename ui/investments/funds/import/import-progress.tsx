@@ -6,20 +6,28 @@ import { alpha, type Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { useEffect, useState } from "react";
 import { MinimalistIcon } from "../../../shell/icons";
+import { CONNECTING_TO_DRIVE } from "../../../shell/status/read-only";
 import { fileService, type ProcessingStepState, pendingSteps } from "./file-service";
 
-export function ImportProgress() {
+interface ImportProgressProps {
+  /** Google Drive has to answer first. */
+  isConnecting: boolean;
+}
+
+export function ImportProgress({ isConnecting }: ImportProgressProps) {
   const [steps, setSteps] = useState(pendingSteps);
   useEffect(() => fileService.setupProgressListener(setSteps), []);
   return (
     <Box sx={{ display: "grid", justifyItems: "center", gap: 1 }}>
       <CircularProgress size={60} aria-label="Importing" />
       <Typography role="status" sx={{ mt: 2, fontWeight: 500 }}>
-        Processing your statement...
+        {isConnecting ? CONNECTING_TO_DRIVE : "Processing your statement..."}
       </Typography>
-      <Typography variant="body2" sx={{ mb: 2 }}>
-        This may take a few moments
-      </Typography>
+      {!isConnecting && (
+        <Typography variant="body2" sx={{ mb: 2 }}>
+          This may take a few moments
+        </Typography>
+      )}
       <FileProcessingProgress steps={steps} />
     </Box>
   );

@@ -118,7 +118,9 @@ function OpenDialog(props: OpenDialogProps) {
             </Box>
           </>
         )}
-        {state.status === "uploading" && <ImportProgress />}
+        {(state.status === "connecting" || state.status === "uploading") && (
+          <ImportProgress isConnecting={state.status === "connecting"} />
+        )}
         {state.status === "success" && <ProcessingResultSummary result={state.result} />}
         {state.status === "error" && (
           <ImportFailure {...state.failure} onTryAgain={startOver} onHelp={openHelp} />

@@ -14,7 +14,7 @@ import {
 import { leftOutOf, NOTHING_IMPORTED } from "./result/left-out";
 
 type ImportState =
-  | { status: "idle" | "uploading" }
+  | { status: "idle" | "connecting" | "uploading" }
   | { status: "success"; result: StatementProcessingResult }
   | { status: "error"; failure: Omit<StatementImportFailure, "success"> };
 
@@ -37,6 +37,8 @@ export function useUpload({ onImported, onWriteBlocked, showsResult }: UploadEve
   }, []);
 
   const upload = async (file: File, password: string) => {
+    setState({ status: "uploading" });
+    await fileService.connectToDrive(() => setState({ status: "connecting" }));
     setState({ status: "uploading" });
     const answer = await fileService
       .processStatement(file, password)
