@@ -40,7 +40,7 @@ test("asks for the edit lock only where Google Drive gave no answer", async () =
     const primaryBlockingGate = syncLock === held ? "dataUpToDate" : "syncLock";
     const gates = { syncLock, ...(dataUpToDate && { dataUpToDate }) };
     getSnapshot.mockResolvedValueOnce({ mode: "read_only", gates, primaryBlockingGate });
-    ensureReady.mockReset().mockRejectedValueOnce(new Error("No answer again"));
+    ensureReady.mockReset();
     await fileService.connectToDrive(() => {});
     return ensureReady.mock.calls.length > 0;
   };
