@@ -122,15 +122,30 @@ function checkCredentialStore() {
 
 function installBrowser() {
   if (findBrowser()) return;
-  const canInstall = existsSync("/etc/debian_version") && process.getuid?.() === 0;
-  if (canInstall) {
-    console.log("Installing Chromium, which shows Zelvanti's window …");
-    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-    spawnSync("apt-get", ["update", "-qq"], { env });
-    spawnSync("apt-get", ["install", "-y", "-qq", "chromium"], { env });
-  }
+  install("Chromium, which shows Zelvanti's window", "chromium");
   if (!findBrowser())
     throw new Error(
       "Zelvanti shows its window in an installed browser. Please install Chromium, Chrome or Edge, then start again.",
     );
+}
+
+/** Whether tests can have a screen of their own, and a keyboard before it. */
+export function hasOwnScreen() {
+  const programs = ["Xvfb", "openbox", "xdotool"];
+  return programs.every((program) => !spawnSync(program, ["--help"]).error);
+}
+
+/** Only for tests. The few that need it are left out where it can't be had. */
+export function installOwnScreen() {
+  if (process.platform !== "linux" || hasOwnScreen()) return;
+  install("a screen for tests", "--no-install-recommends", "xvfb", "openbox", "xdotool");
+}
+
+/** Does nothing where only people can. @param {string} what @param {string[]} packages */
+function install(what, ...packages) {
+  if (!existsSync("/etc/debian_version") || process.getuid?.() !== 0) return;
+  console.log(`Installing ${what} …`);
+  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+  spawnSync("apt-get", ["update", "-qq"], { env });
+  spawnSync("apt-get", ["install", "-y", "-qq", ...packages], { env });
 }

@@ -4,7 +4,7 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { prepare } from "./prepare.mjs";
+import { installOwnScreen, prepare } from "./prepare.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 // Everything that tests leave behind lies here, and goes with this process.
@@ -30,6 +30,7 @@ const STEPS = [
 ];
 
 prepare();
+installOwnScreen();
 
 for (const [name, program, ...args] of STEPS) {
   const begun = Date.now();

@@ -327,6 +327,17 @@ test("a portal keeps to itself: own user agent, hidden page script, cookies gone
   await again.portal.close();
 });
 
+test("all of a portal's window lies on the screen, however small that is, and nothing before its page", async () => {
+  const { portal } = await openPortal("/");
+  await new Promise((resolve) => portal.on("page-loaded", resolve));
+  const beyond = await portal.run<number[]>(`[
+    screen.availLeft - screenX, screenX + outerWidth - screen.availLeft - screen.availWidth,
+    screen.availTop - screenY, screenY + outerHeight - screen.availTop - screen.availHeight]`);
+  expect(Math.max(...beyond)).toBeLessThanOrEqual(0);
+  await expect.poll(() => portal.run("history.length")).toBe(1);
+  await portal.close();
+});
+
 test("a portal opens no windows of its own accord", async () => {
   const { portal, heard } = await openPortal("/pushy");
   await new Promise((resolve) => portal.on("page-loaded", resolve));

@@ -212,11 +212,13 @@ class BrowserWindows implements Windows {
     this.handlers.message = handler;
   };
 
-  open: Windows["open"] = (options) => {
-    const opened = this.opening.then(() => this.openNext(options));
+  open: Windows["open"] = (options) => this.inTurn(() => this.openNext(options));
+
+  private inTurn<Window>(open: () => Promise<Window>): Promise<Window> {
+    const opened = this.opening.then(open);
     this.opening = opened.catch(() => {});
     return opened;
-  };
+  }
 
   private async openNext(options: WindowOptions): Promise<MainWindow> {
     const context = await this.runningBrowser(options);
@@ -255,11 +257,12 @@ class BrowserWindows implements Windows {
 
   all = (): AppWindow[] => this.open_.filter((window) => !window.isDestroyed());
 
-  openPortal: Windows["openPortal"] = async (options) => {
-    const browser = (await this.browser)?.browser();
-    if (!browser) throw new Error("A portal needs the main window to be open");
-    return openPortalWindow(browser, options, (await this.open_[0]?.place()) ?? null);
-  };
+  openPortal: Windows["openPortal"] = (options) =>
+    this.inTurn(async () => {
+      const browser = (await this.browser)?.browser();
+      if (!browser) throw new Error("A portal needs the main window to be open");
+      return openPortalWindow(browser, options, (await this.open_[0]?.place()) ?? null);
+    });
 
   /** Whoever asks again waits for the same end: until then the browser still writes. */
   end(): Promise<void> {

@@ -34,24 +34,55 @@ export interface Place {
   height: number;
 }
 
-/** `over` is the window above whose middle it opens. */
+/**
+ * `over` is the window above whose middle it opens. Only one may open at a time: the browser names a new
+ * context nowhere but in the list of all.
+ */
 export async function openPortalWindow(
   browser: Browser,
   options: PortalOptions,
   over: Place | null,
 ): Promise<PortalWindow> {
+  const session = await browser.newBrowserCDPSession();
+  const contexts = async () => (await session.send("Target.getBrowserContexts")).browserContextIds;
+  const others = await contexts();
   const context = await browser.newContext({
     viewport: null,
     ...(options.userAgent ? { userAgent: options.userAgent } : {}),
   });
   const portal = new BrowserPortal(context, options);
   try {
-    await portal.start(over);
+    const browserContextId = (await contexts()).find((id) => !others.includes(id));
+    const [page] = await Promise.all([
+      context.waitForEvent("page", { timeout: 0 }),
+      session.send("Target.createTarget", {
+        url: FIRST_PAGE,
+        newWindow: true,
+        browserContextId,
+        ...(over && middleOf(over, options)),
+      }),
+    ]);
+    await page.waitForLoadState("load", { timeout: 0 });
+    await portal.start(page, over);
   } catch (error) {
     await context.close();
     throw error;
+  } finally {
+    await session.detach().catch(() => {});
   }
   return portal;
+}
+
+/**
+ * In a window that opens empty the address bar has the keyboard, and sends a login that is typed at once
+ * to a search engine.
+ */
+const FIRST_PAGE = "data:text/html,<title>Zelvanti</title>";
+
+function middleOf(around: Place, { width, height }: Pick<Place, "width" | "height">): Place {
+  const left = around.left + Math.floor((around.width - width) / 2);
+  const top = around.top + Math.floor((around.height - height) / 2);
+  return { left, top, width, height };
 }
 
 class BrowserPortal implements PortalWindow {
@@ -75,34 +106,39 @@ class BrowserPortal implements PortalWindow {
     if (options.onMessage) this.on("message", options.onMessage);
   }
 
-  async start(over: Place | null): Promise<void> {
+  async start(main: Page, over: Place | null): Promise<void> {
     this.context.on("page", (page) => void this.prepare(page).catch(() => {}));
-    this.main = await this.context.newPage();
+    this.main = main;
     this.main.on("close", () => void this.close());
     this.session = await this.prepare(this.main);
     await this.watchFrames();
     await this.place(over);
     await this.drawCover();
-    // "Back" leads nowhere from the first page.
-    void this.load(this.options.url)
-      .then(() => this.session.send("Page.resetNavigationHistory"))
-      .catch(() => {});
+    // "Back" leads nowhere from the portal's first page. Just when that appears the browser may refuse.
+    const forget = () => this.session.send("Page.resetNavigationHistory").catch(() => {});
+    this.main.once("domcontentloaded", forget);
+    void this.load(this.options.url).then(forget);
   }
 
+  /** All of it on the screen, where a small one has less room than its page would need. */
   private async place(over: Place | null): Promise<void> {
-    const { session } = this;
+    const { session, options } = this;
     const { windowId, bounds } = await session.send("Browser.getWindowForTarget");
-    const inner = await this.run<[number, number]>("[innerWidth, innerHeight]");
-    const width = this.options.width + Math.max(0, (bounds.width ?? 0) - inner[0]);
-    const height = this.options.height + Math.max(0, (bounds.height ?? 0) - inner[1]);
-    // A larger one begins at the same corner, so that its upper edge can always be reached.
-    const middle = over && {
-      left: over.left + Math.max(0, Math.floor((over.width - width) / 2)),
-      top: over.top + Math.max(0, Math.floor((over.height - height) / 2)),
-    };
+    const [inner, room] = await this.run<[inner: [number, number], room: Place]>(
+      `[[innerWidth, innerHeight], { left: screen.availLeft, top: screen.availTop,
+        width: screen.availWidth, height: screen.availHeight }]`,
+    );
+    const width = options.width + Math.max(0, (bounds.width ?? 0) - inner[0]);
+    const height = options.height + Math.max(0, (bounds.height ?? 0) - inner[1]);
+    const size = { width: Math.min(width, room.width), height: Math.min(height, room.height) };
+    const { left, top } = middleOf(over ?? room, size);
     await session.send("Browser.setWindowBounds", {
       windowId,
-      bounds: { width, height, ...middle },
+      bounds: {
+        ...size,
+        left: Math.max(room.left, Math.min(left, room.left + room.width - size.width)),
+        top: Math.max(room.top, Math.min(top, room.top + room.height - size.height)),
+      },
     });
   }
 
