@@ -72,6 +72,14 @@ test("one sign-in at the depository leads from the empty page to all of it", asy
   await button("Link CDSL account").click();
   const portal = await app.portal("cdsl");
   await button("Opening CDSL…").first().waitFor();
+  // Both of its buttons bring the window back to the front.
+  for (const place of [0, 1]) {
+    const asked = await app.delay("portal.open", { times: 1 });
+    await button("Opening CDSL…").nth(place).click();
+    await asked.met();
+    await asked.lift();
+  }
+  expect(await button("Link NSDL account").isDisabled()).toBe(true);
   await signIn(portal, "cdsl", { user: "ravi01", password: "Neem-7" });
   await text("Demat account synced successfully").waitFor();
 

@@ -1,4 +1,7 @@
-/** The ways to a new demat account. While a portal is being visited, nothing else can be begun. */
+/**
+ * The ways to a new demat account. While a portal is being visited, nothing else can be begun, and its
+ * button brings back its window.
+ */
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import CircularProgress from "@mui/material/CircularProgress";
@@ -25,6 +28,7 @@ export function LinkMenu({ visited, onLink }: LinkButtonsProps) {
       label="Link demat account"
       hint="Log in to auto-import your holdings"
       working={visited ? openingOf(visited) : undefined}
+      onWorking={() => visited && onLink(visited)}
       offers={WAYS.map((list) => ({ label: offerOf(list), icon: "globe", list }))}
       onAdd={({ list }) => onLink(list)}
     />
@@ -38,7 +42,7 @@ export function FirstLink({ visited, onLink }: LinkButtonsProps) {
         <Button
           key={depository}
           variant={at === 0 ? "contained" : "outlined"}
-          disabled={visited !== null}
+          disabled={visited !== null && visited !== depository}
           onClick={() => onLink(depository)}
           startIcon={
             visited === depository ? (

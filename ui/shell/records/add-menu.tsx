@@ -18,13 +18,15 @@ interface AddMenuProps<Rows> {
   hint?: string;
   /** Takes the label's place while something is being added; nothing else can be meanwhile. */
   working?: string;
+  /** Leads back to where it is being added. */
+  onWorking?(): void;
   /** A single one needs no menu. */
   offers: readonly AddOffer<Rows>[];
   onAdd(offer: AddOffer<Rows>): void;
 }
 
 export function AddMenu<Rows>(props: AddMenuProps<Rows>) {
-  const { id, label = "Add", hint = "", working, offers, onAdd } = props;
+  const { id, label = "Add", hint = "", working, onWorking, offers, onAdd } = props;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [only, ...others] = offers;
   const button = {
@@ -45,10 +47,10 @@ export function AddMenu<Rows>(props: AddMenuProps<Rows>) {
         <span>
           <Button
             {...button}
-            aria-haspopup="menu"
-            aria-expanded={Boolean(anchor)}
-            onClick={(event) => setAnchor(event.currentTarget)}
-            disabled={Boolean(working)}
+            aria-haspopup={working ? undefined : "menu"}
+            aria-expanded={working ? undefined : Boolean(anchor)}
+            onClick={(event) => (working ? onWorking?.() : setAnchor(event.currentTarget))}
+            disabled={Boolean(working && !onWorking)}
             startIcon={working ? <CircularProgress size={14} color="inherit" /> : button.startIcon}
             endIcon={!working && <MinimalistIcon name="chevron-down" size="sm" />}
           >
