@@ -8,9 +8,13 @@ import type { RunningApp } from "./app";
 
 const PASSWORD = "x1";
 
-export async function importStatement(app: RunningApp, statement: SampleStatement): Promise<void> {
+export async function importStatement(
+  app: RunningApp,
+  statement: SampleStatement,
+  draw = drawStatement,
+): Promise<void> {
   const path = join(app.dataFolder, "statement.pdf");
-  writeFileSync(path, await drawStatement(statement, PASSWORD));
+  writeFileSync(path, await draw(statement, PASSWORD));
   const file = await app.pick(path);
   const answer = await app.call<StatementImportAnswer>("file.processStatement", file, PASSWORD);
   if (!answer.success) throw new Error(`The statement wasn't imported: ${JSON.stringify(answer)}`);

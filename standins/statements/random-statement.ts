@@ -20,41 +20,60 @@ export function seededChance(seed: number): () => number {
 }
 
 /** What a statement writes, and what kind of transaction that is. */
-export const DESCRIPTIONS: Record<SampleTransaction["kind"] | "sale", [string, TransactionType][]> =
-  {
-    trade: [
-      ["Purchase - SIP", "PURCHASE"],
-      ["Systematic Investment (12/240)", "PURCHASE"],
-      ["New Fund Offer", "PURCHASE"],
-      ["Dividend Reinvestment @ Rs.1.25 per unit", "PURCHASE"],
-      ["Div. Reinvest", "DIVIDEND_REINVESTMENT"],
-      ["Switch In - From Banyan Liquid Fund", "SWITCH_IN"],
-      ["S T P In", "SWITCH_IN"],
-      ["Lateral Shift In", "SWITCH_IN"],
-      ["Transfer from Folio No: 5512345/01", "TRANSFER_IN"],
-      ["*NAV applied 12-Apr-2023*", "PURCHASE"],
-      ["Redemption - Reversed", "REDEMPTION"],
-    ],
-    sale: [
-      ["Redemption", "REDEMPTION"],
-      ["Repurchase", "REDEMPTION"],
-      ["Switch Out - To Banyan Liquid Fund", "SWITCH_OUT"],
-      ["STP Out", "SWITCH_OUT"],
-      ["Transfer to Folio 5512345", "TRANSFER_OUT"],
-      ["Electronic clearing", "REDEMPTION"],
-      ["Purchase - SIP - Payment returned", "PURCHASE"],
-    ],
-    tax: [
-      ["*** Stamp Duty ***", "STAMP_DUTY"],
-      ["*** STT Paid ***", "STT"],
-      ["***Dividend paid @ Rs.2***", "DIVIDEND_PAYOUT"],
-    ],
-    allotment: [
-      ["Additional Allotment", "ADDITIONAL_ALLOTMENT"],
-      ["Bonus 1:1", "ADDITIONAL_ALLOTMENT"],
-      ["Creation of units - Segregated Portfolio 1", "ADDITIONAL_ALLOTMENT"],
-    ],
-  };
+export const DESCRIPTIONS: Record<
+  Exclude<SampleTransaction["kind"], "note"> | "sale",
+  [string, TransactionType][]
+> = {
+  trade: [
+    ["Purchase - SIP", "PURCHASE"],
+    ["Systematic Investment (12/240)", "PURCHASE"],
+    ["New Fund Offer", "PURCHASE"],
+    ["Dividend Reinvestment @ Rs.1.25 per unit", "PURCHASE"],
+    ["Div. Reinvest", "DIVIDEND_REINVESTMENT"],
+    ["Switch In - From Banyan Liquid Fund", "SWITCH_IN"],
+    ["S T P In", "SWITCH_IN"],
+    ["Lateral Shift In", "SWITCH_IN"],
+    ["Transfer from Folio No: 5512345/01", "TRANSFER_IN"],
+    ["*NAV applied 12-Apr-2023*", "PURCHASE"],
+    ["Redemption - Reversed", "REDEMPTION"],
+    ["SIP Purchase - Instalment 1/937 - via Online - DIRECT", "PURCHASE"],
+    ["Sys. Investment (1/228)", "PURCHASE"],
+    ["NORMAL SWITCH - From Alpha Low Duration Fund-Gr-(Reg Pln)-BSE", "PURCHASE"],
+    ["Gifting of units-FROM Folio No: 5512345 / 11 (ASHA RAO)", "PURCHASE"],
+  ],
+  sale: [
+    ["Redemption", "REDEMPTION"],
+    ["Repurchase", "REDEMPTION"],
+    ["Switch Out - To Banyan Liquid Fund", "SWITCH_OUT"],
+    ["STP Out", "SWITCH_OUT"],
+    ["Transfer to Folio 5512345", "TRANSFER_OUT"],
+    ["Electronic clearing", "REDEMPTION"],
+    ["Purchase - SIP - Payment returned", "PURCHASE"],
+    ["SIP Purchase (Reversal - Code I - Cheque Dishonoured)", "PURCHASE"],
+    ["Rejection - Payment not received", "REDEMPTION"],
+    ["Redemption - ELECTRONIC PAYMENT - N000000000000001 , less STT", "REDEMPTION"],
+    ["*Switch Out - To Alpha Equity Fund-DP-Growth", "SWITCH_OUT"],
+    ["Payment - Units Extinguished", "REDEMPTION"],
+    ["Gifting of units-TO Folio No: 5512345 / 11 (ASHA RAO)", "REDEMPTION"],
+  ],
+  tax: [
+    ["*** Stamp Duty ***", "STAMP_DUTY"],
+    ["*** STT Paid ***", "STT"],
+    ["***Dividend paid @ Rs.2***", "DIVIDEND_PAYOUT"],
+    ["***IDCW Payout @ Rs.0.11 per unit - NEFT***", "DIVIDEND_PAYOUT"],
+  ],
+  allotment: [
+    ["Additional Allotment", "ADDITIONAL_ALLOTMENT"],
+    ["Bonus 1:1", "ADDITIONAL_ALLOTMENT"],
+    ["Creation of units - Segregated Portfolio 1", "ADDITIONAL_ALLOTMENT"],
+    ["Additional Allotment Appln : 1112011072 - INA", "ADDITIONAL_ALLOTMENT"],
+  ],
+};
+
+const NOTES = [
+  "***SIP Registered (From 28/08/2011 to 28/08/2021)***",
+  "***Invalid Purchase-Credit Not Received- Rs.2000.00***",
+];
 
 const PEOPLE = [
   "ASHA RAO",
@@ -96,7 +115,11 @@ export function randomStatement(seed: number): SampleStatement {
   const nav = () => round(5 + chance() ** 3 * 4000, pick([2, 4]));
 
   const transaction = (date: string, held: number): SampleTransaction => {
-    const kind = pick(["trade", "trade", "trade", "sale", "tax", "allotment"] as const);
+    const kind = pick(["trade", "trade", "trade", "sale", "tax", "allotment", "note"] as const);
+    if (kind === "note")
+      return chance() < 0.5
+        ? { kind, date, description: pick(NOTES) }
+        : { kind, date, description: "Consolidation In", showsBalance: true };
     if (kind === "tax")
       return { kind, date, description: pick(DESCRIPTIONS.tax)[0], amount: whole(1, 9999) / 100 };
     if (kind === "allotment")

@@ -45,7 +45,8 @@ export function readingOf(sample: SampleStatement): ParsedStatement {
 
 function readingOfFolio(folio: SampleFolio, { from, to }: SampleStatement["period"]): ParsedFolio {
   const { balances, closingUnits, costValue, marketValue } = computeFolio(folio);
-  const { folioNumber, investorName, pan, schemeName, isin, advisor, registrar } = folio;
+  const { folioNumber, investorName, pan, schemeName, advisor, registrar } = folio;
+  const isin = folio.isin || folio.schemeCode;
   return {
     ...{ folioNumber, investorName, pan, schemeName, isin, advisor, registrar },
     panStatus: pan ? "OK" : "",
@@ -56,9 +57,10 @@ function readingOfFolio(folio: SampleFolio, { from, to }: SampleStatement["perio
     nav: folio.nav,
     totalCostValue: { date: to, value: costValue },
     totalMarketValue: { date: folio.nav.date, value: marketValue },
-    transactions: folio.transactions.map((transaction, index): ParsedTransaction => {
-      const { date, description } = transaction;
-      return {
+    transactions: folio.transactions.flatMap((transaction, index): ParsedTransaction[] => {
+      const { kind, date, description } = transaction;
+      if (kind === "note") return [];
+      const read = {
         ...{ date, description },
         type: TYPES.get(description) ?? "PURCHASE",
         amount: "amount" in transaction ? transaction.amount : 0,
@@ -66,6 +68,7 @@ function readingOfFolio(folio: SampleFolio, { from, to }: SampleStatement["perio
         nav: "nav" in transaction ? transaction.nav : 0,
         balance: balances[index] ?? 0,
       };
+      return [read];
     }),
   };
 }

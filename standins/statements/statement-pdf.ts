@@ -1,9 +1,8 @@
-/** Draws a sample statement as a PDF that looks, and reads, like one of the registrars'. */
-import PDFDocument from "pdfkit";
+/** Draws a sample statement as a PDF that looks, and reads, like an older one of the registrars'. */
+import { day, money, price, Sheet, type Style, schemeText, units } from "./sheet";
 import {
   computeFolio,
   type FundHouseSummary,
-  round,
   type SampleFolio,
   type SampleStatement,
   type SampleTransaction,
@@ -21,19 +20,11 @@ const COLOURS = {
   rule: "#d5dee0",
   outflow: "#a33a2b",
 };
-const FONTS = { plain: "Helvetica", bold: "Helvetica-Bold" };
 
 /** Right edges of the columns of figures. */
 const COLUMNS = { amount: 345, units: 415, nav: 480, balance: PAGE.right - 6 };
 const DESCRIPTION = { left: 104, right: 282 };
 const SCHEME_WIDTH = 420;
-
-interface Style {
-  size?: number;
-  font?: keyof typeof FONTS;
-  colour?: string;
-  align?: "left" | "right";
-}
 
 export async function drawStatement(
   statement: SampleStatement,
@@ -47,24 +38,7 @@ export async function drawStatement(
   return drawing.finish();
 }
 
-class StatementDrawing {
-  private readonly document: PDFKit.PDFDocument;
-  private readonly chunks: Buffer[] = [];
-  /** The baseline of the next line. */
-  private y = PAGE.top;
-
-  constructor(password?: string) {
-    this.document = new PDFDocument({
-      size: "A4",
-      margin: 0,
-      bufferPages: true,
-      pdfVersion: "1.7",
-      info: { Title: "Consolidated Account Statement" },
-      ...(password && { userPassword: password, ownerPassword: password }),
-    });
-    this.document.on("data", (chunk: Buffer) => this.chunks.push(chunk));
-  }
-
+class StatementDrawing extends Sheet {
   // --- first page --------------------------------------------------------------------------------
 
   opening({ period, investor }: SampleStatement): void {
@@ -180,8 +154,7 @@ class StatementDrawing {
 
   private scheme(folio: SampleFolio): void {
     const style: Style = { size: 8.5, font: "bold" };
-    const text = `${folio.schemeCode}-${folio.schemeName} - ISIN: ${folio.isin}(Advisor: ${folio.advisor})`;
-    const pieces = this.breakScheme(text, style, folio.schemeBreaksAt);
+    const pieces = this.breakAnywhere(schemeText(folio), SCHEME_WIDTH, style, folio.schemeBreaksAt);
     // The registrar's name falls one line below its label when the scheme needs a second line.
     const registrar =
       pieces.length === 1 ? [`Registrar : ${folio.registrar}`] : ["Registrar :", folio.registrar];
@@ -191,15 +164,6 @@ class StatementDrawing {
       if (beside) this.text(beside, PAGE.right, { size: 8, colour: COLOURS.quiet, align: "right" });
       this.next(12);
     }
-  }
-
-  /** Breaks like a registrar's printer: anywhere in a word, though never beside a blank. */
-  private breakScheme(text: string, style: Style, breakAt?: number): string[] {
-    let end = breakAt ?? text.length;
-    while (this.width(text.slice(0, end), style) > SCHEME_WIDTH) end--;
-    while (end < text.length && /\s/.test(text.slice(end - 1, end + 1))) end--;
-    const rest = text.slice(end);
-    return rest ? [text.slice(0, end), ...this.breakScheme(rest, style)] : [text];
   }
 
   private columnHeads(): void {
@@ -225,11 +189,11 @@ class StatementDrawing {
       this.text(text, right, { ...style, align: "right" });
     this.text(day(transaction.date), PAGE.left + 6, style);
     this.text(transaction.description, DESCRIPTION.left, this.fit(transaction.description, style));
-    if (transaction.kind !== "allotment") {
+    if ("amount" in transaction) {
       const glued = transaction.kind === "trade" ? (transaction.gluedDigits ?? "") : "";
       figure(glued + money(transaction.amount), COLUMNS.amount);
     }
-    if (transaction.kind !== "tax") figure(units(transaction.units), COLUMNS.units);
+    if ("units" in transaction) figure(units(transaction.units), COLUMNS.units);
     if (transaction.kind === "trade") figure(price(transaction.nav), COLUMNS.nav);
     if (balance !== null) figure(units(balance), COLUMNS.balance);
     this.next(12);
@@ -244,33 +208,15 @@ class StatementDrawing {
 
   // --- drawing -----------------------------------------------------------------------------------
 
-  async finish(): Promise<Uint8Array> {
-    const { document } = this;
-    const { count } = document.bufferedPageRange();
-    for (let page = 0; page < count; page++) {
-      document.switchToPage(page);
-      this.y = 818;
-      const style: Style = { size: 7, colour: COLOURS.quiet };
-      this.text(
-        "A sample for demonstration: people, funds and figures are made up.",
-        PAGE.left,
-        style,
-      );
-      this.text(`Page ${page + 1} of ${count}`, PAGE.right, { ...style, align: "right" });
-    }
-    const finished = new Promise((resolve) => document.on("end", resolve));
-    document.end();
-    await finished;
-    return new Uint8Array(Buffer.concat(this.chunks));
-  }
-
-  private text(text: string, x: number, style: Style = {}): void {
-    if (!text) return;
-    const left = style.align === "right" ? x - this.width(text, style) : x;
-    this.document
-      .font(FONTS[style.font ?? "plain"], style.size ?? 9)
-      .fillColor(style.colour ?? COLOURS.ink)
-      .text(text, left, this.y, { lineBreak: false, baseline: "alphabetic" });
+  protected foot(page: string): void {
+    this.y = 818;
+    const style: Style = { size: 7, colour: COLOURS.quiet };
+    this.text(
+      "A sample for demonstration: people, funds and figures are made up.",
+      PAGE.left,
+      style,
+    );
+    this.text(page, PAGE.right, { ...style, align: "right" });
   }
 
   /** Several texts side by side, smaller when the line would be too long. */
@@ -293,20 +239,12 @@ class StatementDrawing {
     return { ...style, size: (style.size ?? 9) * scale };
   }
 
-  private width(text: string, style: Style): number {
-    return this.document.font(FONTS[style.font ?? "plain"], style.size ?? 9).widthOfString(text);
-  }
-
   private box(x: number, y: number, width: number, height: number, colour: string): void {
     this.document.rect(x, y, width, height).fill(colour);
   }
 
   private rule(below: number): void {
     this.box(PAGE.left, this.y + below, PAGE.right - PAGE.left, 0.6, COLOURS.rule);
-  }
-
-  private next(step: number): void {
-    this.y += step;
   }
 
   /** Starts a new page when less than `height` is left; true when it did. */
@@ -317,25 +255,3 @@ class StatementDrawing {
     return true;
   }
 }
-
-// --- how a statement writes dates and figures ----------------------------------------------------
-
-const MONTHS = ["Jan", "Feb", "Mar", "Apr", "May", "Jun", "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"];
-
-function day(date: string): string {
-  const [year, month, dayOfMonth] = date.split("-");
-  return `${dayOfMonth}-${MONTHS[Number(month) - 1]}-${year}`;
-}
-
-const figures = (least: number, most: number) => {
-  const format = new Intl.NumberFormat("en-IN", {
-    minimumFractionDigits: least,
-    maximumFractionDigits: most,
-  });
-  return (value: number) => (value < 0 ? `(${format.format(-value)})` : format.format(value));
-};
-const money = figures(2, 2);
-const units = figures(3, 3);
-const exactPrice = figures(4, 4);
-/** Two decimals or four, so that a column of prices lines up. */
-const price = (value: number) => (value === round(value, 2) ? money(value) : exactPrice(value));

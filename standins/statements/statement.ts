@@ -21,6 +21,7 @@ export interface SampleFolio {
   pan: string;
   schemeCode: string;
   schemeName: string;
+  /** Empty when the scheme has none. */
   isin: string;
   advisor: string;
   registrar: string;
@@ -46,6 +47,8 @@ export type SampleTransaction = { date: string; description: string } & (
   | { kind: "tax"; amount: number }
   /** The line says no price; what inherited units had cost is part of the folio's cost only. */
   | { kind: "allotment"; units: number; cost?: number }
+  /** Words that move nothing, sometimes with the units that are there. */
+  | { kind: "note"; showsBalance?: boolean }
 );
 
 export interface FolioFigures {
@@ -60,6 +63,7 @@ export function computeFolio(folio: SampleFolio): FolioFigures {
   let units = folio.opening.units;
   const lots = [{ units, cost: folio.opening.cost }];
   const balances = folio.transactions.map((transaction) => {
+    if (transaction.kind === "note") return transaction.showsBalance ? units : null;
     if (transaction.kind === "tax") return null;
     units = round(units + transaction.units, 3);
     if (transaction.units < 0) takeOldest(lots, -transaction.units);

@@ -9,6 +9,7 @@ import { readingOf } from "../../../standins/statements/reading-of";
 import { longStatement, smallStatement } from "../../../standins/statements/small-statement";
 import type { SampleStatement } from "../../../standins/statements/statement";
 import { drawStatement } from "../../../standins/statements/statement-pdf";
+import { drawTodaysStatement } from "../../../standins/statements/todays-pdf";
 import { useTestPlatform } from "../../platform/test-platform";
 import { CasStatementParser } from "./cas-parser";
 import { PdfTextExtractor } from "./pdf-text";
@@ -19,8 +20,8 @@ const ROUNDS = Number(process.env.STATEMENT_ROUNDS ?? 40);
 
 beforeAll(() => void useTestPlatform({ isPackaged: true }));
 
-async function linesOf(sample: SampleStatement): Promise<string[]> {
-  const text = await new PdfTextExtractor().extractText(await drawStatement(sample), "");
+async function linesOf(sample: SampleStatement, draw = drawStatement): Promise<string[]> {
+  const text = await new PdfTextExtractor().extractText(await draw(sample), "");
   expect(text.error).toBeUndefined();
   return text.lines;
 }
@@ -86,6 +87,9 @@ it("reads every statement as it was written", async () => {
       success: true,
       data: readingOf(sample),
     });
+    const today = await read(await linesOf(sample, drawTodaysStatement));
+    const { mutualFunds } = readingOf(sample);
+    expect(today, `seed ${seed}, drawn like today`).toMatchObject({ data: { mutualFunds } });
   }
 });
 
