@@ -82,6 +82,9 @@ const PEOPLE = [
   "MOHAMMED ASIF",
   "J. O’NEIL & SONS",
   "RAO, ANNE-MARIE",
+  "MARIA D`SOUZA",
+  "KABIR RAO (MINOR) U/G: ASHA RAO",
+  "M/S. RAO TRADERS @ PUNE",
 ];
 const FUND_HOUSES = [
   "Alpha Mutual Fund",
@@ -151,7 +154,7 @@ export function randomStatement(seed: number): SampleStatement {
       pan: chance() < 0.2 ? "" : `ABCPR${digits(4)}F`,
       schemeCode: `${pick(["A", "BX", "117"])}${digits(2)}`,
       schemeName: `Alpha ${Array.from({ length: whole(1, 16) }, () => pick(WORDS)).join(" ")} Growth`,
-      isin: `INF${digits(3)}A0${digits(1)}AA${digits(1)}`,
+      isin: chance() < 0.1 ? "" : `INF${digits(3)}A0${digits(1)}AA${digits(1)}`,
       advisor: pick(["DIRECT", "ARN", "INA000012345"]),
       registrar: pick(["CAMS", "KFINTECH"]),
       nominees: pick([null, ["", "", ""], [pick(PEOPLE), "", pick(PEOPLE)]]),

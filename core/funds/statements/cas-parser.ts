@@ -228,7 +228,8 @@ function hasBelievableTotal({ rows, totalCostValue, totalMarketValue }: Summary)
 function extractInvestorName(lines: string[]): string {
   const before = lines.findIndex(
     (line, index) =>
-      line.startsWith("balances") && lines[index + 2]?.startsWith("holding investments"),
+      line.startsWith("balances") &&
+      /^(holding investments|investments\.)/.test(lines[index + 2] ?? ""),
   );
   return before < 0 ? "" : lines[before + 1]!.trim();
 }

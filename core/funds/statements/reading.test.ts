@@ -87,16 +87,23 @@ it("reads every statement as it was written", async () => {
       success: true,
       data: readingOf(sample),
     });
-    const today = await read(await linesOf(sample, drawTodaysStatement));
-    const { mutualFunds } = readingOf(sample);
-    expect(today, `seed ${seed}, drawn like today`).toMatchObject({ data: { mutualFunds } });
+    expect(
+      await read(await linesOf(sample, drawTodaysStatement)),
+      `seed ${seed} in today's layout`,
+    ).toEqual({ success: true, data: inTodaysLayout(readingOf(sample)) });
   }
 });
 
 it("refuses spoilt statements, or reads them so that they still add up", async () => {
   const outcomes = { read: 0, refused: 0 };
   for (let seed = 1; seed <= Math.ceil(ROUNDS / 10); seed++) {
-    const lines = await linesOf(randomStatement(seed));
+    const sample = randomStatement(seed);
+    for (const folio of sample.folios) {
+      folio.isin ||= "INF000A01AA1";
+      // In three pieces, it could lose the one with the ISIN, and would look like a scheme without any.
+      folio.schemeBreaksAt = undefined;
+    }
+    const lines = await linesOf(sample);
     for (let round = 0; round < 100; round++) {
       const answer = await read(spoil(lines, seededChance(seed * 1000 + round)));
       if (answer.success) expectToAddUp(answer.data);
@@ -129,6 +136,12 @@ it("survives files with spoilt bytes", async () => {
   if (process.env.STATEMENT_ROUNDS) console.log(outcomes);
   expect(outcomes.size).toBeGreaterThan(1);
 });
+
+/** There the summary leaves out the fund houses whose units were all sold. */
+function inTodaysLayout({ portfolioSummary, ...reading }: ParsedStatement): ParsedStatement {
+  const rows = portfolioSummary.rows.filter((row) => row.costValue || row.marketValue);
+  return { ...reading, portfolioSummary: { ...portfolioSummary, rows } };
+}
 
 const REFUSALS = [
   "Error parsing statement type or period, please try again with a different file",

@@ -43,9 +43,26 @@ export const statementMetaPatterns = {
     String.raw`Consolidated\s*Account\s*Statement\s*(?<from>${DATE})\s*To\s*(?<to>${DATE})`,
     "i",
   ),
-  EMAIL: capture(/Email\s*ID\s*:\s*([a-z0-9._%+-]+@[a-z0-9.-]+\.[a-z]{2,})/i),
-  MOBILE: capture(/Mobile\s*:\s*(\d+)/i),
+  /** The introduction beside the address can stand right behind it. */
+  EMAIL: (text: string) =>
+    EMAIL(text.replace(/This\s*Consolidated\s*Account\s*Statement/gi, "\n$&")),
+  /** India's own numbers go without the country's. */
+  MOBILE: capture(/Mobile\s*:\s*(?:\+91(?=\d{10}))?(\d+)/i),
 };
+const EMAIL = capture(/Email\s*ID\s*:\s*([a-z0-9._%+-]+@[a-z0-9.-]+\.[a-z]{2,})/i);
+
+/** The foot of a page and the head of the next one, which may stand between any two lines. */
+export const PAGE_BREAK = new RegExp(
+  [
+    String.raw`^Page\s*\d+\s*of\s*\d`,
+    "^CAMSCASWS-",
+    String.raw`^Consolidated\s*Account\s*Statement$`,
+    String.raw`^${DATE}\s*To\s*${DATE}$`,
+    String.raw`^Date\s*Transaction\s*Amount`,
+    String.raw`^\(INR\)\s*\(INR\)\s*Balance$`,
+  ].join("|"),
+  "i",
+);
 
 export const portfolioSummaryPatterns = {
   /** A fund house with its cost and its market value. */
@@ -77,8 +94,6 @@ export const folioPatterns = {
     return name ? `${name} ${suffix[0]}` : null;
   },
   FOLIO_NUMBER: capture(/Folio\s*No\s*:([\s/-]*\d[\d\s/-]*)/i),
-  /** People's names as statements write them: "MARIA D'SOUZA", "RAVI RAO (HUF)", "A. & B. RAO". */
-  INVESTOR_NAME: capture(/^([\p{L}\p{M}\s.,'’&()/-]*)$/u),
   PAN: capture(/PAN:\s*([a-z]{5}\d{4}[a-z])/i),
   /** Not the letters of a PAN: "PAN: OKAPR1234F PAN: NOT OK" is not OK. */
   PAN_STATUS: capture(/PAN:\s*(?![a-z]{5}\d{4})(OK|NOT\s*OK)/i),
@@ -93,6 +108,15 @@ export const folioPatterns = {
     const name = restAfter(/[a-z0-9]-/i, text) ?? "";
     const end = name.slice(1).search(/-\s*ISIN:/i);
     return end < 0 ? null : name.slice(0, end + 1).trim();
+  },
+  /**
+   * What nobody collected lies in schemes without an ISIN, like "L851F-Alpha MF - Unclaimed IDCW": there
+   * the registrar's code stands for it. One that can't be read makes no such scheme.
+   */
+  UNLISTED_SCHEME: (text: string) => {
+    const [, isin, name] = /^([a-z0-9]+)-(.*?)\(Advisor\s*:/i.exec(text) ?? [];
+    if (!isin || !name || /\bISIN\b|IN[a-z0-9]{9}\d/i.test(name)) return null;
+    return { isin, schemeName: name.trim() };
   },
   /** Always twelve characters; fewer are a piece of one, and would mix up schemes. */
   ISIN: capture(/ISIN:\s*([a-z0-9]{12})/i),
