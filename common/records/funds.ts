@@ -30,6 +30,9 @@ export const REDEMPTION_TRANSACTION_TYPES: ReadonlySet<TransactionType> = new Se
   "TRANSFER_OUT",
 ]);
 
+/** Some schemes have none; the registrar's code stands in its place. */
+export const isIsin = (code: string): boolean => /^IN[A-Z0-9]{10}$/i.test(code);
+
 export type FundBucket = AccountSummaryBucket<{ folioIds: number[] }>;
 
 // --- figures of a folio, a group of folios or a whole portfolio ----------------------------------

@@ -3,7 +3,7 @@ import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
 import { monthLabelOf } from "../../common/financial-years";
-import type { FundTransaction, TransactionType } from "../../common/records/funds";
+import { type FundTransaction, isIsin, type TransactionType } from "../../common/records/funds";
 import { counted } from "../../common/text";
 
 export const UNKNOWN_SCHEME = "Unknown Scheme";
@@ -27,6 +27,11 @@ export function formatFolioCountLabel(count: number): string {
 
 export function formatFamilyAccountCountLabel(count: number): string {
   return counted(count, "family account");
+}
+
+/** What the code is that tells a scheme apart: few have no ISIN, but then their registrar's. */
+export function codeLabelOf(isin: string): string {
+  return isIsin(isin) ? "ISIN" : "Scheme Code";
 }
 
 /** Whatever there is of these. */

@@ -1,4 +1,5 @@
 /** From the statement that the user picked to the folios in the vault, with a word about each step. */
+import { isIsin } from "../../../common/records/funds";
 import type {
   ParsedStatement,
   StatementImportAnswer,
@@ -80,7 +81,7 @@ async function read(file: ArrayBuffer, password: string): Promise<ParseAnswer> {
 async function fetchSchemes(statement: ParsedStatement): Promise<SchemesFound> {
   await sendProgress("SAVING", "Fetching latest NAV for mutual fund schemes...");
   const folios = statement.mutualFunds.flatMap((fundHouse) => fundHouse.folios);
-  const isins = new Set(folios.map(({ isin }) => isin.trim()));
+  const isins = new Set(folios.map(({ isin }) => isin.trim()).filter(isIsin));
   const schemes = await getSchemeDetailsBatch([...isins]);
   if (isins.size > 0)
     await sendProgress("SAVING", `Fetched scheme details for ${isins.size} scheme(s)`);

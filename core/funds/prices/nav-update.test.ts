@@ -73,6 +73,15 @@ test("follows the service, and says how far it came", async () => {
   });
 });
 
+test("a scheme without an ISIN keeps its statement's price, and isn't missed", async () => {
+  store("L851F");
+  expect((await updateAllNavs()).message).toBe("No schemes found in the database to update.");
+  store(...KNOWN);
+  expect((await updateAllNavs()).message).toBe("2 scheme(s) updated successfully.");
+  expect(service.requests().map(({ body }) => body)).toEqual([{ isins: KNOWN }]);
+  expect(schemes.getSchemeByIsin("L851F")?.nav).toBe(5);
+});
+
 test("a scheme that can't be written undoes no other", async () => {
   store(...KNOWN);
   db.exec(`CREATE TRIGGER refusal BEFORE UPDATE ON mutual_fund_schemes

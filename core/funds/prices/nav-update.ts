@@ -1,4 +1,5 @@
 /** Brings the NAVs of all stored schemes up to date. */
+import { isIsin } from "../../../common/records/funds";
 import { logger } from "../../app/log";
 import { sentenceOf } from "../../app/refusal";
 import { AppModeService } from "../../notices/app-mode";
@@ -14,7 +15,7 @@ export interface NavUpdateResult {
 export async function updateAllNavs(): Promise<NavUpdateResult> {
   try {
     const schemes = new SchemeRepository();
-    const isins = schemes.getAllIsins();
+    const isins = schemes.getAllIsins().filter(isIsin);
     if (isins.length === 0)
       return { success: true, message: "No schemes found in the database to update." };
     const results = await getSchemeDetailsBatch(isins);

@@ -13,7 +13,7 @@ import type { SchemeHoldings } from "../../../../common/records/funds";
 import { InlineSensitiveName } from "../../../shell/privacy/sensitive-data";
 import { flushTable } from "../../../shell/tables/look";
 import { trackFunds } from "../../fund-events";
-import { formatFolioCountLabel, formatUnits } from "../../fund-texts";
+import { codeLabelOf, formatFolioCountLabel, formatUnits } from "../../fund-texts";
 import { FolioLink } from "../../funds/folio/folio-link";
 import type { KnownFolio } from "../../funds/folio/use-folio-detail";
 import { mutualFundsService } from "../../funds/funds-service";
@@ -85,7 +85,7 @@ function SchemeFolios(props: SchemeHoldings & Pick<SchemeHoldingsViewProps, "onF
     <>
       <Chip size="small" label={amcName} sx={{ maxWidth: 1, mb: 1 }} />
       <Typography variant="body2">
-        ISIN {isin} · NAV ₹{formatUnits(nav)}
+        {codeLabelOf(isin)} {isin} · NAV ₹{formatUnits(nav)}
         {navDate && ` · ${dayIn(navDate)}`}
       </Typography>
       <Typography variant="body2" sx={{ mb: 1.5 }}>

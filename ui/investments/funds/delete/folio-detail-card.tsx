@@ -14,6 +14,7 @@ import {
   InlineSensitivePAN,
 } from "../../../shell/privacy/sensitive-data";
 import { borderedCard, cardTitle } from "../../bordered-card";
+import { codeLabelOf } from "../../fund-texts";
 
 interface FolioDetailCardProps {
   folio: FolioDeleteEntry;
@@ -30,7 +31,7 @@ export function FolioDetailCard({ folio, action, footer }: FolioDetailCardProps)
         <Chip size="small" label={amcName} sx={{ maxWidth: "100%", mb: 0.5 }} />
         <Typography sx={cardTitle}>{schemeName}</Typography>
         <Typography variant="body2">
-          Folio <InlineSensitiveIdentifier value={folioNumber} /> · ISIN {isin}
+          Folio <InlineSensitiveIdentifier value={folioNumber} /> · {codeLabelOf(isin)} {isin}
         </Typography>
         <Typography variant="body2">
           {investorName && `${investorName} · `}

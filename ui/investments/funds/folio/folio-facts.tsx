@@ -5,7 +5,7 @@ import IconButton from "@mui/material/IconButton";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
 import { type ReactNode, useId } from "react";
-import type { FolioTransactionsSummary } from "../../../../common/records/funds";
+import { type FolioTransactionsSummary, isIsin } from "../../../../common/records/funds";
 import { MinimalistIcon } from "../../../shell/icons";
 import {
   InlineSensitiveEmail,
@@ -24,6 +24,7 @@ interface FolioFactsProps {
 
 export function FolioFacts({ data, hasMore, onMoreChange }: FolioFactsProps) {
   const { folio, schemeInfo, profile } = data;
+  const isin = schemeInfo.isin || folio.isin;
   const moreId = useId();
   const label = hasMore ? "Hide Additional Details" : "View Additional Details";
   return (
@@ -40,13 +41,13 @@ export function FolioFacts({ data, hasMore, onMoreChange }: FolioFactsProps) {
           color="primary.main"
         />
         <Fact label="PAN" value={folio.pan} Masked={InlineSensitivePAN} />
-        <Fact label="Scheme ISIN" value={schemeInfo.isin || folio.isin} />
+        <Fact label="Scheme ISIN" value={isIsin(isin) ? isin : null} />
         <Fact
           label="Nominees"
           value={folio.nominees.filter((name) => name.trim()).join(",")}
           Masked={InlineSensitiveName}
         />
-        <Fact label="Scheme Code" value={schemeInfo.schemeCode} />
+        <Fact label="Scheme Code" value={isIsin(isin) ? schemeInfo.schemeCode : isin} />
       </Facts>
       <Collapse in={hasMore} id={moreId} timeout={200} easing="cubic-bezier(0.4, 0, 0.2, 1)">
         <Box sx={{ pt: 1 }}>

@@ -3,6 +3,7 @@ import type {
   SaveOutcome,
   StatementProcessingResult,
 } from "../../../../../common/records/statements";
+import { codeLabelOf } from "../../../fund-texts";
 import { eachOutcome, ResultList, ResultRow } from "./result-parts";
 
 interface InvestorAccountSectionProps {
@@ -39,7 +40,7 @@ export function SchemeSection({ schemes }: Pick<StatementProcessingResult, "sche
     <ResultList>
       {eachOutcome(schemes).map(({ fundHouse, name, isin, ...outcome }) => (
         <ResultRow key={`${fundHouse} ${isin}`} {...outcome}>
-          {name} (ISIN: {isin})
+          {name} ({codeLabelOf(isin)}: {isin})
         </ResultRow>
       ))}
     </ResultList>
