@@ -26,17 +26,18 @@ export interface Investor {
 }
 
 export function findOrAddInvestor(pan: string, investorName: string): Investor {
+  const name = memberName(investorName);
   const known = getPanByPanNumber(pan);
   if (known) {
     const outcome: SaveOutcome = { status: "upToDate" };
     const holder = resolveFromPan(known.pan);
     if (holder) return { panId: known.id, profileId: holder.profileId, outcome };
-    const profileId = findMemberWithoutPan(investorName);
+    const profileId = findMemberWithoutPan(name);
     if (profileId !== undefined) linkPan(profileId, known.id, `existing PAN ${pan}`);
     return { panId: known.id, profileId, outcome };
   }
-  const profileId = findMemberWithoutPan(investorName) ?? addMember(investorName);
-  const { id: panId, result } = createOrUpdatePan(pan, investorName);
+  const profileId = findMemberWithoutPan(name) ?? addMember(name);
+  const { id: panId, result } = createOrUpdatePan(pan, name);
   linkPan(profileId, panId, `new PAN ${pan}`);
   const newValue = getProfileById(profileId)?.name;
   const linked = { field: "Linked profile", oldValue: "None", newValue };
@@ -45,33 +46,38 @@ export function findOrAddInvestor(pan: string, investorName: string): Investor {
 }
 
 /**
- * Whose a folio without a PAN is, when its statement came to this member. A parent's also lists the
- * children's, who are known by their names, unless several share one.
+ * Whose a folio without a PAN is, when its statement came to this member, or to several. A parent's also
+ * lists the children's, who are known by their names, unless several share one.
  */
-export function ownerWithoutPan(recipient: ResolvedProfile, investorName: string): number {
-  const name = toTitleCase(investorName).toLowerCase();
-  const namesakes = listProfiles().filter((member) => withoutNumber(member.name) === name);
-  return namesakes.length === 1 ? namesakes[0]!.id : recipient.profileId;
+export function ownerWithoutPan(
+  recipient: ResolvedProfile | undefined,
+  investorName: string,
+): number | undefined {
+  const namesakes = listProfiles().filter(
+    // "Ravi Rao (2)" is another Ravi Rao.
+    ({ name }) => isSameName(name.replace(/ \(\d+\)\s*$/, ""), investorName),
+  );
+  return namesakes.length === 1 ? namesakes[0]!.id : recipient?.profileId;
 }
 
-/** "Ravi Rao (2)" is another Ravi Rao. */
-function withoutNumber(name: string): string {
-  return toTitleCase(name)
-    .toLowerCase()
-    .replace(/ \(\d+\)$/, "");
+/** A child's folio says more than the name: "KABIR RAO (MINOR) U/G: ASHA RAO". */
+function memberName(investorName: string): string {
+  return toTitleCase(investorName.replace(/(\(MINOR\)|\bU\/G\b).*/i, ""));
+}
+
+function isSameName(one: string, other: string): boolean {
+  return memberName(one).toLowerCase() === memberName(other).toLowerCase();
 }
 
 /** Somebody of that name who has a PAN already is somebody else. */
-function findMemberWithoutPan(investorName: string): number | undefined {
-  const name = toTitleCase(investorName);
+function findMemberWithoutPan(name: string): number | undefined {
   if (!name) throw new Refusal("Investor name is required to resolve profile for PAN.");
-  const member = getProfileByName(name);
+  const member = listProfiles().find((each) => isSameName(each.name, name));
   const isFree = member && getLinksByProfileAndType(member.id, "pans").length === 0;
   return isFree ? member.id : undefined;
 }
 
-function addMember(investorName: string): number {
-  const name = toTitleCase(investorName);
+function addMember(name: string): number {
   let free = name;
   for (let number = 2; getProfileByName(free); number++) free = `${name} (${number})`;
   const id = createProfile({ name: free });

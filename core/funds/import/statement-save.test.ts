@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { ParsedStatement } from "../../../common/records/statements";
+import { toTitleCase } from "../../../common/text";
 import { readingOf } from "../../../standins/statements/reading-of";
 import { smallStatement, trade } from "../../../standins/statements/small-statement";
 import type { SampleFolio, SampleTransaction } from "../../../standins/statements/statement";
@@ -127,6 +128,7 @@ describe("a later statement", () => {
 });
 
 describe("whose folio it is", () => {
+  const KABIR = "KABIR RAO (MINOR) U/G: ASHA RAO";
   const RAVI = { investorName: "RAVI  RAO", folioNumber: "1" };
   const other = (folioNumber: string, pan: string) => ({ ...RAVI, folioNumber, pan });
 
@@ -187,13 +189,33 @@ describe("whose folio it is", () => {
     },
   );
 
-  test("without a PAN it is nobody's when several members share the e-mail, whoever comes first", () => {
-    save(statement([{}, other("1", ""), other("2", "AAAPR1111A")]));
-    expect(rows(OWNERS)).toEqual([
-      ["1234567/89", "Asha Rao"],
-      ["1", null],
-      ["2", "Ravi Rao"],
-    ]);
+  test.each([
+    ["the one of that name", "RAVI  RAO", "Ravi Rao"],
+    ["the one of that name, whatever else a child's folio says", KABIR, "Kabir Rao"],
+    ["nobody's without one of that name", "MEERA RAO", null],
+    ["nobody's when two have that name", "VIKRAM RAO", null],
+  ])(
+    "without a PAN it is %s when several members share the e-mail, whoever comes first",
+    (_, investorName, owner) => {
+      for (const name of ["Kabir Rao", "Vikram Rao", "Vikram Rao (2)"]) createProfile({ name });
+      save(statement([{}, { ...other("1", ""), investorName }, other("2", "AAAPR1111A")]));
+      expect(rows(OWNERS)).toEqual([
+        ["1234567/89", "Asha Rao"],
+        ["1", owner],
+        ["2", "Ravi Rao"],
+      ]);
+    },
+  );
+
+  test.each([
+    ["added", []],
+    ["found", ["Kabir Rao"]],
+    ["found by all that an earlier statement said", [toTitleCase(KABIR)]],
+  ])("a child with a PAN is %s", (_, members) => {
+    for (const name of members) createProfile({ name });
+    save(statement([{ ...other("1", "AAAPR1111A"), investorName: KABIR }]));
+    expect(rows(OWNERS)).toEqual([["1", members[0] ?? "Kabir Rao"]]);
+    expect(rows("SELECT COUNT(*) FROM profiles")).toEqual([[1]]);
   });
 
   test("a folio that passed to somebody else stays there when an older statement comes in", () => {

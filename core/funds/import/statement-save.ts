@@ -17,6 +17,7 @@ import {
   createLink,
   createOrUpdatePhone,
   getLinksByProfileAndType,
+  isMembersEmail,
   resolveFromEmailIfUnique,
 } from "../../records/family/household-people";
 import { DatabaseService } from "../../store/database";
@@ -59,7 +60,7 @@ class StatementSave {
   private readonly statementId: number;
   private readonly result: StatementProcessingResult;
   private readonly contacts: { email?: number; phone?: number } = {};
-  /** Without a PAN it takes the e-mail's only member to tell: who that is shows when all are known. */
+  /** Without a PAN it takes the e-mail's members to tell: who they are shows when all are known. */
   private readonly ownerless: { folioId: number; investorName: string }[] = [];
 
   constructor(
@@ -165,10 +166,12 @@ class StatementSave {
 
   private assignOwnerless(): void {
     const { email } = this.statement.statementMeta.contact;
-    const recipient = email && this.ownerless.length > 0 && resolveFromEmailIfUnique(email);
-    if (!recipient) return;
-    for (const { folioId, investorName } of this.ownerless)
-      this.giveFolioTo(ownerWithoutPan(recipient, investorName), folioId);
+    if (this.ownerless.length === 0 || !isMembersEmail(email)) return;
+    const recipient = resolveFromEmailIfUnique(email);
+    for (const { folioId, investorName } of this.ownerless) {
+      const owner = ownerWithoutPan(recipient, investorName);
+      if (owner !== undefined) this.giveFolioTo(owner, folioId);
+    }
   }
 
   /** An old statement names whoever had the folio then; it may have passed to somebody else since. */

@@ -55,6 +55,8 @@ export const getLinksByProfileAndType = (profileId: number, table: LinkedTable) 
 export const resolveFromPan = (pan: string): ResolvedProfile | undefined =>
   resolver.resolveFromPan(pan);
 
+export const isMembersEmail = (email: string): boolean => resolver.listByEmail(email).length > 0;
+
 /** An address that several members share resolves to nobody. */
 export const resolveFromEmailIfUnique = (email: string): ResolvedProfile | undefined =>
   resolver.resolveFromEmailIfUnique(email);

@@ -22,14 +22,18 @@ export class ProfileResolver extends BaseRepository {
 
   /** An address that several members share says nothing. */
   resolveFromEmailIfUnique(email: string): ResolvedProfile | undefined {
-    const found = this.all<ResolvedProfile>(
+    const found = this.listByEmail(email);
+    return found.length === 1 ? found[0] : undefined;
+  }
+
+  listByEmail(email: string): ResolvedProfile[] {
+    return this.all(
       `SELECT profiles.id AS profileId, profiles.name AS profileName FROM emails
          JOIN profile_links ON entity_table = 'emails' AND entity_id = emails.id
          JOIN profiles ON profiles.id = profile_id
        WHERE email = ?`,
       [normalizeEmail(email)],
     );
-    return found.length === 1 ? found[0] : undefined;
   }
 
   /** Portals write some names with several blanks between the words; members have single ones. */
