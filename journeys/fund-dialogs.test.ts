@@ -11,6 +11,7 @@ import type {
   SampleTransaction,
 } from "../standins/statements/statement";
 import { drawStatement } from "../standins/statements/statement-pdf";
+import { drawTodaysStatement } from "../standins/statements/todays-pdf";
 import { launch, type RunningApp } from "./app";
 import { importStatement } from "./statements";
 
@@ -127,6 +128,18 @@ test("whoever has sold everything still finds what it brought", async () => {
   // What cost nothing has no return, and no statement is to blame for it.
   await text("N/A").hover();
   await text("Realized absolute return").waitFor();
+});
+
+test("a scheme without an ISIN shows its registrar's code", async () => {
+  const scheme = { name: "Alpha MF - Unclaimed IDCW" };
+  const unclaimed = { isin: "", schemeCode: "L851F", schemeName: scheme.name };
+  const statement = retold(smallStatement().period, unclaimed);
+  await importStatement(app, statement, drawTodaysStatement);
+  await button("List View").click();
+  await button("View Folios (1)").click();
+  await app.page.getByRole("cell", scheme).getByRole("button").press("Enter");
+  const facts = app.page.getByRole("dialog", scheme).locator("dl").first();
+  expect(await facts.innerText()).toMatch(/Scheme ISIN\s+Not Available[\s\S]*Scheme Code\s+L851F/);
 });
 
 test("a deletion that is refused can be tried again, and the last one empties the page", async () => {

@@ -75,6 +75,10 @@ describe("a folio's header", () => {
     expect(answer.data.mutualFunds[0]!.folios[0]!.investorName).toBe("ASIF");
   });
 
+  it("takes no scheme for a name", () => {
+    expect(foliosOf(change("MARIA D'SOUZA\n", ""))[0]!.investorName).toBe("");
+  });
+
   it("tells a PAN's letters from its status", () => {
     const text = change("PAN: ABCDE1234F", "PAN: OKAPR1234F");
     expect(foliosOf(text)[0]).toMatchObject({ pan: "OKAPR1234F", panStatus: "NOT OK" });
