@@ -1,4 +1,7 @@
-/** The provident fund's portal: one row for each employment, whose balance comes a little later. */
+/**
+ * The provident fund's portal: one row for each employment, whose balance comes a little later, and in
+ * the end a total of what has come.
+ */
 import { EPFO_MEMBERS } from "./people";
 import { page, type Site, type SiteAnswer, type Visit, WRONG } from "./site";
 
@@ -76,9 +79,10 @@ function memberPage({ name, establishment, establishmentId, joined, employments 
       <div class="cbody10"><div class="col-sm-9">${texts
         .map((text) => `<p class="text-muted">${text}</p>`)
         .join("")}</div></div>
-      <div id="rows"></div><script>${QUERY_LIBRARY}</script>
+      <div id="rows"></div><p>Total <span id="bal-total1"></span></p><script>${QUERY_LIBRARY}</script>
       <script>
         const ids = ${JSON.stringify(employments.map(({ id }) => id))};
+        let sum = 0, awaited = ids.length;
         setTimeout(() => ids.forEach(async (id, row) => {
           const line = document.createElement("div");
           line.setAttribute("name", "mid-list");
@@ -86,6 +90,8 @@ function memberPage({ name, establishment, establishmentId, joined, employments 
             ' <span name="mid-bal"><span></span></span>';
           rows.append(line);
           const answer = await (await fetch("${ROOT}/balance?row=" + row)).json();
+          sum += answer?.total ?? 0;
+          if (--awaited === 0) document.getElementById("bal-total1").textContent = sum.toLocaleString("en-IN");
           if (!answer) return void (line.querySelector("[name=mid-info]").innerHTML += '<i class="fa-info-circle">!</i>');
           const { total, employee, employer } = answer;
           const balance = line.querySelector("[name=mid-bal] span");

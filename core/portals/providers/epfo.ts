@@ -75,8 +75,10 @@ function isSettled({ rows }: MemberPage): boolean {
 export function figuresOf({ rows, total, name, establishment }: MemberPage): Figures {
   const sumOf = (column: "balance" | "employee" | "employer") =>
     rows.reduce((sum, row) => sum + (firstNumberIn(row[column]) ?? 0), 0);
-  const shownTotal = firstNumberIn(total);
   const lacksBalance = rows.some((row) => row.hasFailed && firstNumberIn(row.balance) === null);
+  const ownTotal = firstNumberIn(total);
+  // One that is no more than what has loaded lacks the same.
+  const shownTotal = lacksBalance && (ownTotal ?? 0) <= sumOf("balance") ? null : ownTotal;
   // The page's own total has no parts.
   const shareOf = (column: "employee" | "employer") =>
     lacksBalance && shownTotal !== null ? null : sumOf(column);

@@ -70,13 +70,20 @@ describe("the provident fund", () => {
 
   test("a balance that it couldn't load is missing in the sum, not in the page's own total", () => {
     const failed = { ...row, hasFailed: true };
-    const rows = [row, { ...failed, balance: "" }];
+    const rows = [row, { ...failed, balance: "", employee: "" }];
     expect(figuresOf({ ...page, rows })).toMatchObject({ lacksBalance: true });
     const { lacksBalance, ...told } = figuresOf({ ...page, rows, total: "1,50,000" });
     expect(lacksBalance).toBeUndefined();
     // The shares that did load are those of one employment.
     expect(told).toMatchObject({ total_epf_balance: 150_000, epf_employee_share: null });
     expect(figuresOf({ ...page, rows: [row, failed] }).lacksBalance).toBeUndefined();
+    // Some pages only add up what has loaded.
+    for (const total of ["1,20,000", "0"])
+      expect(figuresOf({ ...page, rows, total })).toMatchObject({
+        lacksBalance: true,
+        total_epf_balance: 120_000,
+        epf_employee_share: 70_000,
+      });
   });
 
   test("says what is missing, and takes an empty account", () => {

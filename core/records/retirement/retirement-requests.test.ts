@@ -271,6 +271,11 @@ describe("an EPF account", () => {
       epf_employee_share: 425000,
       epf_employer_share: 425000,
     });
+    // The one that doesn't load may never do so, and the others have grown beyond all of it.
+    expect(saveFromPortalPayload({ ...partial, total_epf_balance: 900000 })).toMatchObject({
+      warning: `${warning}This balance may be too low.`,
+    });
+    expect(balance()).toBe(900000);
   });
 
   it("is the one that a capture means however its UAN was typed, the very same one first", () => {
