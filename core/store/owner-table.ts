@@ -14,13 +14,14 @@ export class OwnerTable extends BaseRepository {
     this.link(recordId, profileId, "manual");
   }
 
-  /** `mayMove` is false when this is only for a record that nobody owns yet. */
+  // `mayMove` is false when it is only for a record that nobody owns yet.
+
   assignFromImport(recordId: number, profileId: number, mayMove = true): void {
     this.link(recordId, profileId, "import", mayMove);
   }
 
-  assignFromPortal(recordId: number, profileId: number): void {
-    this.link(recordId, profileId, "portal");
+  assignFromPortal(recordId: number, profileId: number, mayMove = true): void {
+    this.link(recordId, profileId, "portal", mayMove);
   }
 
   clearProfile(recordId: number): void {

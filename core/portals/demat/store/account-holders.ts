@@ -40,6 +40,15 @@ export class DematAccountHolderRepository extends CapturedRepository<
     )?.credential_id;
   }
 
+  /** Of everybody who has signed in with it, as the portal writes them. */
+  listNamesOfLogin(credentialId: number): (string | null)[] {
+    const rows = this.all<Pick<DematAccountHolder, "user_display_name">>(
+      "SELECT user_display_name FROM demat_account_holders WHERE credential_id = ?",
+      [credentialId],
+    );
+    return rows.map(({ user_display_name }) => user_display_name);
+  }
+
   /** One that no account names any more would keep its login and address from being deleted. */
   deleteWithoutAccounts(): void {
     this.run(
