@@ -19,10 +19,12 @@ export class NsdlSite implements Site {
   priceDate = "5-Mar-2025";
   /** The links by which a holding is known have another address, as after a change of the site. */
   renamesLinks = false;
+  /** What the login page puts into the password's field once the form goes out; null leaves it as it is. */
+  leavesInField: string | null = null;
 
   answer({ path, query, form, visitor }: Visit): SiteAnswer {
     const place = path.slice(ROOT.length);
-    if (place === "/homelogin.jsp") return loginPage();
+    if (place === "/homelogin.jsp") return loginPage("", this.leavesInField);
     if (place === "/logonaction.do") {
       if (form.get("pass") === WRONG) return loginPage("The user name or password is wrong.");
       visitor.user = form.get("uid") ?? visitor.user ?? "";
@@ -63,14 +65,19 @@ export class NsdlSite implements Site {
 
 const amount = (value?: number) => value?.toLocaleString("en-IN") ?? "";
 
-const loginPage = (trouble = "") =>
+const loginPage = (trouble: string, leftInField: string | null = null) =>
   page(
     "Login",
     `<h1>Login</h1>${LOGIN_HINT}<p role="alert">${trouble}</p>
     <form method="post" action="${ROOT}/LogonAction.do">
       <label>User name <input name="uid"></label>
       <label>Password <input id="pass" name="pass" type="password"></label>
-      <input type="submit" name="B1" value="Login"></form>`,
+      <input type="submit" name="B1" value="Login"></form>
+    <script>
+      const left = ${JSON.stringify(leftInField)};
+      const change = () => { if (left !== null) document.getElementById("pass").value = left };
+      document.forms[0].addEventListener("submit", () => setTimeout(change));
+    </script>`,
   );
 
 const otpPage = () =>

@@ -30,10 +30,10 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
   const valueIn = (selector: string) =>
     document.querySelector<HTMLInputElement>(selector)?.value.trim() ?? "";
 
-  // The portals put something else into these fields before the form goes out. Where that stays, only
-  // what somebody types behind it is theirs.
+  // Some portals put something else into these fields when the form goes out. Where that stays, only what
+  // somebody types behind it is theirs.
   const leftInField: Record<string, { value: string; typed: string }> = {};
-  let wasSent = new Set<string>();
+  const wasSent = new Set<string>();
   const trackedField = ({ isTrusted, target }: Event) =>
     isTrusted && target instanceof HTMLInputElement
       ? Object.keys(passwordFields).find((name) => target.matches(passwordFields[name] as string))
@@ -42,9 +42,8 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
     const name = trackedField(event);
     if (!name) return;
     const { value, selectionStart } = event.target as HTMLInputElement;
-    // Ctrl+Z brings back what was part of the password before.
-    if (wasSent.delete(name) && event.inputType !== "historyUndo")
-      leftInField[name] = { value, typed: typed[name] ?? "" };
+    const known = typed[name] ?? "";
+    if (wasSent.delete(name) && value !== known) leftInField[name] = { value, typed: known };
     const left = leftInField[name];
     if (left && Number(selectionStart) < left.value.length) delete leftInField[name];
   });
@@ -61,11 +60,11 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
     }
   });
 
+  const isAsFilledIn = (field: Element | null) =>
+    field !== null && "isFilledIn" in field && !("isTyped" in field);
   /** Nothing of what somebody typed before the page put a new field there and the stored one was filled in. */
-  const typedInto = (name: string, selector: string) => {
-    const field = document.querySelector(selector) ?? {};
-    return "isFilledIn" in field && !("isTyped" in field) ? "" : (typed[name] ?? "").trim();
-  };
+  const typedInto = (name: string, selector: string) =>
+    isAsFilledIn(document.querySelector(selector)) ? "" : (typed[name] ?? "").trim();
   const readLogin = (): PortalCredentials => {
     const isPanLogin =
       panLogin &&
@@ -79,8 +78,13 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
     return login;
   };
   const sendLogin = () => {
-    wasSent = new Set(Object.keys(passwordFields));
     const login = readLogin();
+    for (const [name, selector] of Object.entries(passwordFields)) {
+      const field = document.querySelector<HTMLInputElement>(selector);
+      // As the window has filled it in: the page changes it only after us.
+      if (field && isAsFilledIn(field) && !wasSent.has(name)) typed[name] = field.value;
+      wasSent.add(name);
+    }
     if (!Object.values(login).some(Boolean)) return;
     portal.send("credentials", login);
     // What stands there already is no answer to this login. The page itself can't see this note.
