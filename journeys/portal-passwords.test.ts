@@ -56,3 +56,32 @@ test("what was typed into a field that the page has replaced isn't kept for the 
   const credentials = { loginId: "ravi01", password: "" };
   await expect.poll(() => seen).toMatchObject([["cdsl-payload-ready", { credentials }]]);
 });
+
+test.each([
+  ["cdsl", "#UserName", "#tPassword", "#btn-login"],
+  ["epfo", "#username", "#password", "#login"],
+] as const)(
+  "a password that %s refuses is filled in twice; then the cursor waits for the right one",
+  async (provider, user, password, button) => {
+    const values = { username: "sita01", uan: "sita01", password: "wrong" };
+    await openPortal(provider, { values, loginMode: "username" });
+    const page = await portalPage(provider);
+    const field = page.locator(password);
+    // Enter also presses the button, and is one login all the same.
+    for (const send of [() => field.press("Enter"), () => page.locator(button).click()]) {
+      await expect.poll(() => field.inputValue()).toBe("wrong");
+      const isBack = page.waitForEvent("load");
+      await send();
+      await isBack;
+    }
+    await page.locator(`${password}:focus`).waitFor();
+    expect([await page.locator(user).inputValue(), await field.inputValue()]).toEqual([
+      "sita01",
+      "",
+    ]);
+    await page.keyboard.type("Neem-7");
+    await page.keyboard.press("Enter");
+    if (provider === "cdsl") await page.locator("#otp").press("Enter");
+    await expect.poll(() => JSON.stringify(seen)).toContain('"password":"Neem-7"');
+  },
+);

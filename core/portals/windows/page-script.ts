@@ -77,6 +77,7 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
       login[name] = name in passwordFields ? typedInto(name, selector) : valueIn(selector);
     return login;
   };
+  let sentAt = Number.NEGATIVE_INFINITY;
   const sendLogin = () => {
     const login = readLogin();
     for (const [name, selector] of Object.entries(passwordFields)) {
@@ -86,7 +87,10 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
       wasSent.add(name);
     }
     if (!Object.values(login).some(Boolean)) return;
-    portal.send("credentials", login);
+    // Enter presses the button, too, and some people press it twice.
+    const isRepeated = performance.now() - sentAt < 1000;
+    sentAt = performance.now();
+    portal.send("credentials", login, isRepeated);
     // What stands there already is no answer to this login. The page itself can't see this note.
     // biome-ignore lint/performance/useDomNodeTextContent: what can't be seen doesn't count
     Object.assign(window, { textAtLogin: document.body.innerText });

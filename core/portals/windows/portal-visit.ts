@@ -38,6 +38,7 @@ export class PortalVisit implements Visit {
   private openPage: PortalPage | null = null;
   private isClosing = false;
   private isDelivered = false;
+  private loginsSent = 0;
   private lastInput = 0;
   private stopKeepingAwake: (() => void) | null = null;
   private readonly origin: string;
@@ -121,7 +122,13 @@ export class PortalVisit implements Visit {
       AnalyticsService.getInstance().track(config.analyticsOpened, { url: origin + pathname });
     }
     await capture?.onLoad?.(new URL(address));
-    if (isLoginPage && prefill) await runPrefill(page, config, prefill).catch(() => {});
+    if (isLoginPage && prefill)
+      await runPrefill(page, config, this.withGoodPassword(prefill)).catch(() => {});
+  }
+
+  /** The first login may have failed by its captcha. Refused a few times more, a password locks the account. */
+  private withGoodPassword({ values, loginMode }: PortalPrefill): PortalPrefill {
+    return { values: this.loginsSent < 2 ? values : { ...values, password: "" }, loginMode };
   }
 
   private async onFrame(frame: PortalFrame): Promise<void> {
@@ -131,7 +138,7 @@ export class PortalVisit implements Visit {
   }
 
   /** Frames, pop-ups and other sites have nothing to say. */
-  private hear(name: PageMessage, [value]: unknown[], from: PortalSender): void {
+  private hear(name: PageMessage, [value, isRepeated]: unknown[], from: PortalSender): void {
     if (!from.isMainPage || from.origin !== this.origin || this.isOver) return;
     if (name === "loaded") {
       logger.info("Portal: page script loaded", { provider: this.config.id });
@@ -141,6 +148,7 @@ export class PortalVisit implements Visit {
     if (name === "holdings")
       this.attempt("Account details", () => this.capture?.onHoldings?.(value));
     if (name !== "credentials") return;
+    if (!isRepeated) this.loginsSent++;
     this.keepAwakeUntilDelivered();
     this.attempt("Login", () => this.capture?.onCredentials(value as PortalCredentials));
   }

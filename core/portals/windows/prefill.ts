@@ -4,7 +4,10 @@ import type { PortalPrefill, PortalProviderConfig, PrefillStep } from "../provid
 import { dumpPortalDom } from "./page-dumps";
 import type { PortalPage } from "./portal-page";
 
-/** Every failure ends it without a word: people can type as always. */
+/**
+ * An empty password is one to be typed, so the cursor waits in its field. Every failure ends it without a
+ * word: people can type as always.
+ */
 export async function runPrefill(
   page: PortalPage,
   config: PortalProviderConfig,
@@ -44,7 +47,8 @@ export async function runPrefill(
   if (await isTaken()) return;
   const { source, flags } = config.loginPage;
   await page.run(fillIn, fields, source, flags);
-  const focus = mode?.field ?? prefill.focus;
+  const isPasswordAskedFor = values.password === "" && loginMode !== "pan";
+  const focus = (isPasswordAskedFor && selectors.password) || (mode?.field ?? prefill.focus);
   if (focus) await page.run(focusOn, focus);
 }
 
@@ -96,8 +100,9 @@ function hasTypedField(selectors: string[]): boolean {
   return selectors.some((selector) => "isTyped" in (document.querySelector(selector) ?? {}));
 }
 
-/** Not away from where somebody is typing. */
+/** Not away from where somebody is typing, nor back to what is typed already. */
 function focusOn(selector: string): void {
-  if ("isTyped" in (document.activeElement ?? {})) return;
-  document.querySelector<HTMLElement>(selector)?.focus();
+  const field = document.querySelector<HTMLElement>(selector);
+  if ([document.activeElement, field].some((each) => each && "isTyped" in each)) return;
+  field?.focus();
 }
