@@ -1,6 +1,6 @@
 /** The page on which a person chooses an account and grants or refuses each permission. */
 import { escapeHtml } from "../html";
-import { type Account, SCOPES } from "./accounts";
+import { type Account, DRIVE_SCOPE, SCOPES } from "./accounts";
 
 export function consentPage(people: Account[], query: URLSearchParams): string {
   const asked = (query.get("scope") ?? "").split(" ").filter((scope) => scope in SCOPES);
@@ -37,8 +37,10 @@ function accountChoice({ email, name }: Account, index: number): string {
     ${index === 0 ? "checked" : ""}><span>${escapeHtml(name)}<small>${escapeHtml(email)}</small></span></label>`;
 }
 
+/** Whoever only presses "Continue" gives no access to Drive. */
 function scopeChoice(scope: string): string {
-  return `<label class="row"><input type="checkbox" name="scope" value="${escapeHtml(scope)}" checked>
+  const checked = scope === DRIVE_SCOPE ? "" : "checked";
+  return `<label class="row"><input type="checkbox" name="scope" value="${escapeHtml(scope)}" ${checked}>
     <span>${escapeHtml(SCOPES[scope]?.says ?? scope)}</span></label>`;
 }
 

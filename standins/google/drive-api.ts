@@ -4,7 +4,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { answerJson, readBody } from "../controls";
 import { type Account, type Accounts, DRIVE_SCOPE } from "./accounts";
 import { type DriveSpace, describeFile, pickFields, type StoredFile } from "./drive-space";
-import { Dropped, type Operation, Refusal, type Steps } from "./steps";
+import { Dropped, Refusal, type Steps } from "./steps";
 
 const FILES = "/drive/v3/files";
 const UPLOADS = "/upload/drive/v3/files";
@@ -29,6 +29,9 @@ interface Call {
 }
 
 export class DriveApi {
+  /** The servers, one after the other, that a download is sent to; with none, the file comes at once. */
+  fileServers: string[] = [];
+  private readonly elsewhere = new Map<string, (call: Call) => Promise<void>>();
   private readonly uploads = new Map<string, Upload>();
 
   constructor(
@@ -55,6 +58,8 @@ export class DriveApi {
     // The address of an announced upload is a secret of its own; no token goes with it.
     const uploadId = searchParams.get("upload_id");
     if (method === "PUT" && pathname === UPLOADS && uploadId) return this.takeBytes(call, uploadId);
+    const download = this.elsewhere.get(pathname);
+    if (method === "GET" && download) return download(call);
 
     const account = this.driveAccount(call.request);
     if (method === "GET" && pathname === "/drive/v3/about") return this.about(call, account);
@@ -71,15 +76,13 @@ export class DriveApi {
   // --- reading -----------------------------------------------------------------------------------
 
   private async userInfo({ request, response }: Call): Promise<void> {
-    const { email, scopes } = this.grantOf(request);
-    const answer = await this.steps.through({ operation: "userinfo", email, name: null }, () => {
-      const { name } = this.accounts.of(email);
-      return {
-        id: Buffer.from(email).toString("hex").slice(0, 21),
-        ...(scopes.some((scope) => scope.endsWith("email")) && { email, verified_email: true }),
-        ...(scopes.some((scope) => scope.endsWith("profile")) && { name }),
-      };
-    });
+    const { scopes, email: givenBy } = this.grantOf(request);
+    const { id, email, name } = this.accounts.of(givenBy);
+    const answer = await this.steps.through({ operation: "userinfo", email, name: null }, () => ({
+      id,
+      ...(scopes.some((scope) => scope.endsWith("email")) && { email, verified_email: true }),
+      ...(scopes.some((scope) => scope.endsWith("profile")) && { name }),
+    }));
     answerJson(response, 200, answer);
   }
 
@@ -127,12 +130,28 @@ export class DriveApi {
     answerJson(call.response, 200, pickFields(answer, fields));
   }
 
-  private async get(call: Call, { email }: Account, file: StoredFile | null): Promise<void> {
-    const media = call.url.searchParams.get("alt") === "media";
-    const operation: Operation = media ? "download" : "get";
-    const step = { operation, email, name: file?.name ?? null };
+  private async get(call: Call, account: Account, file: StoredFile | null): Promise<void> {
+    if (call.url.searchParams.get("alt") === "media") return this.download(call, account, file);
+    const step = { operation: "get", email: account.email, name: file?.name ?? null } as const;
     const found = await this.steps.through(step, () => existing(file));
-    if (!media) return answerJson(call.response, 200, describe(found, call.fields));
+    answerJson(call.response, 200, describe(found, call.fields));
+  }
+
+  private async download(
+    call: Call,
+    account: Account,
+    file: StoredFile | null,
+    redirects = 0,
+  ): Promise<void> {
+    const server = this.fileServers[redirects];
+    if (server && file) {
+      const Location = this.moveTo(server, (next) =>
+        this.download(next, account, file, redirects + 1),
+      );
+      return void call.response.writeHead(302, { Location, "Content-Length": 0 }).end();
+    }
+    const step = { operation: "download", email: account.email, name: file?.name ?? null } as const;
+    const found = await this.steps.through(step, () => existing(file));
     call.response.writeHead(200, {
       "Content-Type": "application/octet-stream",
       "Content-Length": found.content.length,
@@ -140,6 +159,23 @@ export class DriveApi {
     const cut = this.steps.cutOf(step);
     if (cut >= found.content.length) return void call.response.end(found.content);
     call.response.write(found.content.subarray(0, cut), () => call.response.destroy());
+  }
+
+  /** Answers the address there. On some servers it is a secret, and no token goes with it. */
+  private moveTo(server: string, download: (call: Call) => Promise<void>): string {
+    const { href, hostname, pathname } = new URL(
+      `/download/${randomBytes(24).toString("base64url")}`,
+      server,
+    );
+    const isSecret = hostname.endsWith("googleusercontent.com");
+    if (isSecret) this.accounts.secrets.add(pathname);
+    this.elsewhere.set(pathname, async (call) => {
+      if (!isSecret) this.driveAccount(call.request);
+      else if (call.request.headers.authorization)
+        throw new Refusal(400, "badRequest", "A token has no business here");
+      return download(call);
+    });
+    return href;
   }
 
   // --- writing -----------------------------------------------------------------------------------

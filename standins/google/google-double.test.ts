@@ -73,6 +73,22 @@ test("another process holds a write back and sees what it does", async () => {
   expect((await removal).status).toBe(204);
 });
 
+test("an account keeps its number, its files and its permissions under a new address", async () => {
+  const whoIs = async ({ access_token }: { access_token: string }) => {
+    const headers = { Authorization: `Bearer ${access_token}` };
+    return (await fetch(`${google.url}/oauth2/v2/userinfo`, { headers })).json();
+  };
+  const tokens = google.tokensFor(EMAIL);
+  const before = await whoIs(tokens);
+  google.place(EMAIL, { name: "metadata.json", text: "{}" });
+  google.changeAddress(EMAIL, "asha.rao@example.com");
+  expect(await whoIs(tokens)).toEqual({ ...before, email: "asha.rao@example.com" });
+  expect(google.files("asha.rao@example.com")).toEqual(google.files(EMAIL));
+  expect(google.files(EMAIL)).toHaveLength(1);
+  google.revokeAccess("asha.rao@example.com");
+  expect(await whoIs(tokens)).toHaveProperty("error");
+});
+
 test("accounts and their files outlast a restart when there is a place to keep them", async () => {
   const keepIn = join(mkdtempSync(join(tmpdir(), "google-")), "google.bin");
   const before = await startGoogleDouble({ keepIn });

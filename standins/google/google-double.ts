@@ -110,6 +110,11 @@ export class GoogleDouble {
     return [...this.accounts.secrets];
   }
 
+  /** The account goes by a new address; the old one stays an alias. */
+  changeAddress(email: string, newEmail: string): void {
+    this.accounts.changeAddress(email, newEmail);
+  }
+
   /** The account's access tokens stop working; the next request has to refresh. */
   expireAccessTokens(email: string): void {
     this.accounts.expireAccess(email);
@@ -185,9 +190,18 @@ export class GoogleDouble {
     this.steps.letGo(id);
   }
 
+  /**
+   * Downloads are answered by a redirect to the first of these servers, from there to the next, and so
+   * on. The application asks this Google for whatever lies on any of them.
+   */
+  redirectDownloads(...servers: string[]): void {
+    this.drive.fileServers = servers;
+  }
+
   /** No more trouble, and nothing is held back. */
   calm(): void {
     this.steps.clear();
+    this.drive.fileServers = [];
   }
 
   /** What reached Google, in the order in which it ended. */

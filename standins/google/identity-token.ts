@@ -5,6 +5,8 @@ import { createHmac, timingSafeEqual } from "node:crypto";
 const SIGNING_KEY = "stand-in signing key";
 
 export interface Identity {
+  /** The account's number. */
+  sub: string;
   email: string;
   name: string;
   /** Seconds since 1970. */
