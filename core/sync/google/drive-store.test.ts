@@ -305,6 +305,27 @@ test("a download brings the bytes, or the user's sentence and the status", async
   });
 });
 
+const USER_CONTENT = "https://doc-0c-docs.googleusercontent.com";
+
+test.each<[isFollowed: boolean, ...servers: string[]]>([
+  [true, "https://www.googleapis.com"],
+  // Refuses whoever brings a token.
+  [true, USER_CONTENT],
+  [false, "http://www.googleapis.com"],
+  [false, "https://evilgoogleapis.com"],
+  [false, "https://googleapis.com.evil.example"],
+  [false, "https://www.googleapis.com@evil.example"],
+  [false, "https://www.googleapis.com", USER_CONTENT],
+])(
+  "a download follows one redirect, to Google's own servers only: %s %s %s",
+  async (isFollowed, ...servers) => {
+    google.place(EMAIL, { id: "file", name: "zelvanti.enc", text: "image" });
+    google.redirectDownloads(...servers);
+    const answer = await store.downloadBackup(EMAIL, "file", connection);
+    expect(answer).toMatchObject(isFollowed ? { data: text("image") } : { status: 302 });
+  },
+);
+
 describe("with stored tokens", () => {
   const tokens = OSKeystoreService.getInstance();
 

@@ -22,8 +22,28 @@ const ADDRESSES = {
 } as const;
 
 export function googleAddress(name: keyof typeof ADDRESSES): string {
+  return asServed(ADDRESSES[name]);
+}
+
+function asServed(address: string): string {
   const standIn = testSetting("ZELVANTI_GOOGLE_URL");
-  return standIn ? standIn.replace(/\/$/, "") + new URL(ADDRESSES[name]).pathname : ADDRESSES[name];
+  const { pathname, search } = new URL(address);
+  return standIn ? standIn.replace(/\/$/, "") + pathname + search : address;
+}
+
+/**
+ * Where a redirect leads; null unless it stays with Google. An address on `googleusercontent.com` is a
+ * secret of its own, and the account's token is none of that server's business.
+ */
+export function redirectOf({
+  status,
+  headers: { location = "" },
+}: GoogleAnswer): { url: string; takesToken: boolean } | null {
+  if (status < 300 || status > 399 || !URL.canParse(location)) return null;
+  const { protocol, hostname } = new URL(location);
+  const [, domain] = hostname.match(/(?:^|\.)(googleapis|googleusercontent)\.com$/) ?? [];
+  if (protocol !== "https:" || !domain) return null;
+  return { url: asServed(location), takesToken: domain === "googleapis" };
 }
 
 /** Part of an open file. It is read while it is sent: a whole vault would fill the memory. */
