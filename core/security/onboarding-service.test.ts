@@ -103,6 +103,27 @@ it("records nothing when the person's vault is there, or when that can't be foun
   expect(BackgroundTaskManager.getInstance().ensureAppModeReady).not.toHaveBeenCalled();
 });
 
+it("finds the person's vault also under an address that they have changed since", async () => {
+  const newAddress = "asha.rao@example.com";
+  google.changeAddress(EMAIL, newAddress);
+  const board = { syncProtocolVersion: 1, primaryAccount: EMAIL, dbVersion: 1, dbSchemaVersion: 1 };
+  const written = { lastModifiedByDevice: "laptop", lastModifiedAt: "2025-01-02", devices: [] };
+  const ownVault = { success: false, code: "own_vault_exists", email: newAddress };
+  for (const place of [
+    () => placeVault(EMAIL),
+    () =>
+      google.place(EMAIL, { name: "metadata.json", text: `{"version":3,"createdBy":"${EMAIL}"}` }),
+  ]) {
+    google.remove(EMAIL);
+    place();
+    google.place(EMAIL, {
+      name: "sync_state.json",
+      text: JSON.stringify({ ...board, ...written }),
+    });
+    expect(await signIn()).toEqual(ownVault);
+  }
+});
+
 it("goes on after a stop between recording the account and noting that, its own backup or not", async () => {
   new EmailRepository().createMasterEmail(EMAIL, "Asha", "gmail");
   placeVault(EMAIL);

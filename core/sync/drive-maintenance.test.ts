@@ -369,6 +369,52 @@ describe("signing in anew to a second drive", () => {
   });
 });
 
+describe("an account whose address has changed", () => {
+  const NEW = "new.address@example.com";
+  const tokens = OSKeystoreService.getInstance();
+  const drives = () =>
+    new EmailRepository().getAllEmailsWithBackupEnabled().map(({ email }) => email);
+
+  async function signInAs<Answer>(email: string, request: () => Promise<Answer>): Promise<Answer> {
+    vault.platform.opened.length = 0;
+    const answer = request();
+    await expect.poll(() => vault.platform.opened).toHaveLength(1);
+    await google.consent(vault.platform.opened[0] as string, { email });
+    return answer;
+  }
+
+  it.each<[string, email: string, arrange: () => unknown]>([
+    ["the owner's", ASHA, () => google.revokeAccess(ASHA)],
+    ["a relative's", ROHAN, () => google.revokeAccess(ROHAN)],
+    [
+      "a relative's, after a restore, when only its files tell it from others,",
+      ROHAN,
+      () => tokens.deleteEncryptedOAuthData(ROHAN),
+    ],
+  ])("%s is connected again, and no other one in its place", async (_whose, email, arrange) => {
+    await arrange();
+    google.changeAddress(email, NEW);
+    const id = email === ASHA ? vault.ashaId : vault.rohanId;
+    const reconnect = () => backupRequests.reconnectEmail(id);
+    for (const another of [email === ASHA ? ROHAN : ASHA, "meera@example.com"]) {
+      const error = `Please sign in with ${email}`;
+      expect(await signInAs(another, reconnect)).toEqual({ success: false, error });
+    }
+    expect(await signInAs(NEW, reconnect)).toEqual({ success: true, email });
+    await tasks.runBackupSync();
+    expect((await backupRequests.getSyncStatus()).status).toBe("synced");
+    expect(drives()).toEqual([ASHA, ROHAN]);
+  });
+
+  it.each([ASHA, ROHAN])("stays one drive when it is added once more: %s", async (email) => {
+    google.changeAddress(email, NEW);
+    const addDrive = () => backupRequests.addDrive({ provider: "gmail" });
+    expect(await signInAs(NEW, addDrive)).toMatchObject({ status: "success", email });
+    expect(drives()).toEqual([ASHA, ROHAN]);
+    expect(await tokens.getEncryptedOAuthData(NEW)).toBeNull();
+  });
+});
+
 describe("signing in anew", () => {
   beforeEach(async () => {
     google.revokeAccess(ASHA);

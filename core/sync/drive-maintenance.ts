@@ -155,7 +155,7 @@ async function signInAndBackUp(account: EmailAccountRecord): Promise<ReconnectRe
       account.provider,
       "identity_drive",
       randomUUID(),
-      { targetEmail: account.email },
+      { targetEmail: account.email, targetFiles: getTrackedFileIds(account.id) },
     ),
   );
   if (!signIn.success) return { success: false, error: signIn.error };

@@ -111,8 +111,8 @@ export class GoogleDouble {
   }
 
   /** The account goes by a new address; the old one stays an alias. */
-  changeAddress(email: string, newEmail: string): void {
-    this.accounts.changeAddress(email, newEmail);
+  changeAddress(email: string, newEmail: string, newName?: string): void {
+    this.accounts.changeAddress(email, newEmail, newName);
   }
 
   /** The account's access tokens stop working; the next request has to refresh. */

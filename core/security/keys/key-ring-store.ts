@@ -356,9 +356,29 @@ export class OSKeystoreService {
   }
 
   async getEncryptedOAuthData(email: string): Promise<OAuthTokenSet | null> {
+    return this.readTokens(email, await this.getOAuthEncryptionKey());
+  }
+
+  /**
+   * Google's number for the account, which outlasts its address; null when it isn't known here. Asks
+   * nobody: a sign-in at Google can outlast the session.
+   */
+  async getAccountNumber(email: string): Promise<string | null> {
+    const tokens = await this.readTokens(email, this.getHeldOAuthKey());
+    try {
+      const [, identity = ""] = tokens?.id_token?.split(".") ?? [];
+      return JSON.parse(Buffer.from(identity, "base64url").toString("utf8")).sub ?? null;
+    } catch {
+      return null;
+    } finally {
+      this.wiping.wipeOAuthTokens(tokens);
+    }
+  }
+
+  /** Wipes the key. */
+  private async readTokens(email: string, oauthKey: Buffer | null): Promise<OAuthTokenSet | null> {
     const address = normalizeEmail(email);
     try {
-      const oauthKey = await this.getOAuthEncryptionKey();
       return await this.withTokenKey(oauthKey, address, null, async (tokenKey) => {
         const sealed = await TokenStorage.getInstance().getToken(this.accountName(address));
         if (!sealed) return null;

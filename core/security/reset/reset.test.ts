@@ -372,6 +372,16 @@ it("opens no browser for a sign-in that was called off before", async () => {
   expect(computer.opened).toEqual([]);
 });
 
+it.each(["goes on", "has lapsed"])(
+  "takes the owner's account under a new address too, when its sign-in here %s",
+  async (sign) => {
+    google.changeAddress(ASHA, "asha.rao@example.com");
+    if (sign === "has lapsed") google.revokeAccess(ASHA);
+    expect(await prove("asha.rao@example.com")).toEqual({ verified: true });
+    expect(await reset.acquireSyncLock()).toEqual({ ready: true });
+  },
+);
+
 it.each([
   ["another account", () => prove(ROHAN), "EMAIL_MISMATCH"],
   [

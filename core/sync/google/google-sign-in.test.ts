@@ -175,7 +175,7 @@ test("an identity check asks for little and keeps nothing", async () => {
   expect(page.get("scope")).toBe("openid email profile");
   expect(page.get("prompt")).toBe("select_account");
   await answerWith({ email: EMAIL });
-  expect(await result).toEqual({ success: true, email: EMAIL });
+  expect(await result).toEqual({ success: true, email: EMAIL, id: expect.any(String) });
   expect(await tokenStore.getEncryptedOAuthData(EMAIL)).toBeNull();
   expect(google.requests().map(({ operation }) => operation)).toEqual(["token", "userinfo"]);
 });

@@ -39,3 +39,10 @@ it("comes back with the next sign-in with Google, once the vault can be changed"
   expect(name()).toBe("Asha Sharma");
   expect(emails.getEmail(ROHAN)?.name).toBe("Lalita Iyer");
 });
+
+it("is known for the owner's under a new address, which often comes with a new name", async () => {
+  await BackgroundTaskManager.getInstance().ensureAppModeReady();
+  vault.google.changeAddress(ASHA, "asha.rao@example.com", "Asha Rao");
+  await signIn("asha.rao@example.com");
+  await expect.poll(() => emails.getMasterAccountEmail()?.name).toBe("Asha Rao");
+});
