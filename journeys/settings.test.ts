@@ -59,6 +59,7 @@ async function signIn(): Promise<string> {
 test("a relative's sign-in that was called off adds no drive, whatever they do at Google then", async () => {
   await openDrives();
   await button("+ Share with family").click();
+  await page.getByText("Make sure to check this box during sign in.").waitFor();
   for (const callOff of [() => button("Cancel").click(), () => page.clock.runFor(120_000)]) {
     const address = await signIn();
     await page.keyboard.press("Escape");

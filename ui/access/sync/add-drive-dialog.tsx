@@ -23,7 +23,7 @@ import {
   trackFamilySharingAddDriveSucceeded,
 } from "../../shell/status/family-sharing-events";
 import type { CalledOff } from "../google-sign-in/attempt";
-import { SignInButton } from "../google-sign-in/google-sign-in";
+import { DrivePermission, SignInButton } from "../google-sign-in/google-sign-in";
 import { useBrowserSignIn } from "../google-sign-in/use-browser-sign-in";
 import { backupStatusService } from "./backup-status-service";
 import { ProviderLogo } from "./provider-logo";
@@ -121,6 +121,9 @@ export function AddDriveDialog({ open, onClose, onSuccess }: AddDriveDialogProps
                 <Alert severity="error" sx={{ mt: 2 }}>
                   {error}
                 </Alert>
+              )}
+              {google && (
+                <DrivePermission reason="Zelvanti needs access to your Google Drive to back up your data." />
               )}
               <ComingSoon />
             </>
