@@ -105,6 +105,7 @@ test("from an empty folder into Zelvanti, with a power cut at every step", async
   await unlock();
   const google = await openConsentPage();
   await google.getByText("Asha").first().click();
+  await google.getByLabel("backup data in your Google Drive").check();
   await google.getByRole("button", { name: "Continue" }).click();
   await heading("Start with importing your Mutual Funds").waitFor();
 
@@ -187,7 +188,6 @@ test("a sign-in that was called off or not fully allowed leaves everything open"
   expect(await app.call("onboarding.getStep")).toBe("email");
 
   const withoutDrive = await openConsentPage();
-  await withoutDrive.getByLabel("backup data in your Google Drive").uncheck();
   await withoutDrive.getByRole("button", { name: "Continue" }).click();
   await app.page.getByText(/drive permission not granted/).waitFor();
   await withoutDrive.getByRole("heading", { name: "Authentication failed." }).waitFor();

@@ -51,6 +51,7 @@ const attempt = { provider: "gmail", cancellationId: "attempt" };
 const press = (name: string) => (page: Page) => page.getByRole("button", { name }).click();
 const continueAs = (name: string) => async (page: Page) => {
   await page.getByText(name).click();
+  await page.getByLabel("backup data in your Google Drive").check();
   await press("Continue")(page);
 };
 /** How many accounts' tokens are kept, the data service's included. */
@@ -60,10 +61,7 @@ function keptTokens(): number {
 }
 
 test("a sign-in that isn't finished is explained, and nothing is kept", async () => {
-  const withoutDrive = await signIn("onboarding.emailSignIn", attempt, async (page) => {
-    await page.getByLabel("backup data in your Google Drive").uncheck();
-    await press("Continue")(page);
-  });
+  const withoutDrive = await signIn("onboarding.emailSignIn", attempt, press("Continue"));
   expect(withoutDrive.answer).toEqual({
     success: false,
     error:

@@ -49,6 +49,7 @@ async function firstRun(systemBrowser: BrowserContext): Promise<RunningApp> {
   const google = await systemBrowser.newPage();
   await google.goto(app.openedLinks()[0] as string);
   await google.getByText("Asha").first().click();
+  await google.getByLabel("backup data in your Google Drive").check();
   await google.getByRole("button", { name: "Continue" }).click();
   await click("Go to Zelvanti");
   await page.getByRole("button", { name: /^Synced to Drive/ }).waitFor();
