@@ -10,6 +10,8 @@ import { type IconDouble, startIconDouble } from "./icons/icon-double";
 import { type PortalsDouble, startPortalsDouble } from "./portals/portals-double";
 import { startUpdateFeed, type UpdateFeed } from "./updates/update-feed";
 
+const SEARCH_DELAY_MS = 5_000;
+
 export interface OutsideWorld {
   google: GoogleDouble;
   dataService: DataServiceDouble;
@@ -40,6 +42,7 @@ export async function startOutsideWorld(options: OutsideWorldOptions = {}): Prom
     startPortalsDouble(),
     startUpdateFeed(),
   ]);
+  google.delaySearch(SEARCH_DELAY_MS, 1);
   return {
     google,
     dataService,

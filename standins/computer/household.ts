@@ -13,6 +13,7 @@ import type { View } from "./program";
 
 const EMAIL = "asha@example.com";
 const AMPLE = 15 * 1024 ** 3;
+const SEARCH_DELAY_MS = 5_000;
 const MOST_QUIET_ROUNDS = 40;
 
 interface DriveFile {
@@ -94,6 +95,7 @@ export class Household {
     forgetPastListings(this.google);
     this.google.remove(EMAIL);
     this.google.setStorageLimit(EMAIL, AMPLE);
+    this.google.delaySearch(SEARCH_DELAY_MS, 1);
     for (const file of this.files) this.google.place(EMAIL, file);
   }
 

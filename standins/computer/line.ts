@@ -21,6 +21,7 @@ type Listed = { id: string; name: string; createdTime: string; modifiedTime: str
 /** What lay in Drive before each of the last writes, the latest one first. */
 const pastListings = new WeakMap<GoogleDouble, Listed[][]>();
 const MOST_LISTINGS = 12;
+const ALL_FILES = "all files";
 
 export function forgetPastListings(google: GoogleDouble): void {
   pastListings.delete(google);
@@ -213,7 +214,8 @@ export class Line {
 
   /** The files of that name before the last of them was made, if that wasn't long ago. */
   private oldList(wanted: string): Listed[] {
-    const named = (files: Listed[]) => files.filter(({ name }) => name === wanted);
+    const isWanted = ({ name }: Listed) => name === wanted || wanted === ALL_FILES;
+    const named = (files: Listed[]) => files.filter(isWanted);
     const now = named(this.listing());
     const lacksOne = (files: Listed[]) =>
       now.some(({ id }) => files.every((file) => file.id !== id));
@@ -240,7 +242,7 @@ export class Line {
       return null;
     }
     const query = url.searchParams.get("q");
-    if (query) return `find ${query.match(/'(.*)'/)?.[1]}`;
+    if (query) return `find ${query.match(/'(.*)'/)?.[1] ?? ALL_FILES}`;
     const id = url.pathname.split("/files/")[1];
     if (!id) return null;
     const name = this.nameOf(id);

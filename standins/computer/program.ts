@@ -37,9 +37,9 @@ import { reconnectDrive } from "../../core/sync/drive-maintenance";
 import { VaultSyncService } from "../../core/sync/freshness/vault-sync";
 import { getSyncDeviceIdentity } from "../../core/sync/google/device-identity";
 import { EmailSignInService } from "../../core/sync/google/email-sign-in";
+import { seededRandom } from "../random-numbers";
 import { documentCommands } from "./documents";
 import { ORDER_HEADER } from "./line";
-import { seededRandom } from "./random-numbers";
 import {
   answerPrices,
   capture,

@@ -8,17 +8,20 @@
  * An evening has no mishaps: people take the editing over from each other while somebody types. There,
  * only what was typed in the half minute after it may be missing, and what hadn't been backed up before.
  */
+
+import { seededRandom } from "../random-numbers";
 import type { Computer } from "./computer";
 import type { Household } from "./household";
 import { type HeldRequest, type Lie, SLOW_LINE } from "./line";
 import type { View } from "./program";
-import { seededRandom } from "./random-numbers";
 import { StoryDocuments } from "./story-documents";
 
 /** What one step takes, from story to story; a request is answered within a few of them. */
 const STEPS_MS = [150, 300, 800];
 /** In every third story, one computer has a slow line. */
 const SLOW_STORIES = 3;
+/** Drive finds a new file by its name up to so much later. */
+const SEARCH_DELAYS_MS = [...Array(8).fill(5_000), 20_000, 60_000];
 /** After so many steps a small request goes on by itself. */
 const MOST_STEPS_ON_THE_LINE = 5;
 /** After a wrong answer Drive tells the truth for so many steps. */
@@ -56,8 +59,10 @@ export async function tellStory(
   seed: number,
   steps: number,
   kind: StoryKind = "random",
+  searchDelayMs = SEARCH_DELAYS_MS[seed % SEARCH_DELAYS_MS.length] as number,
 ): Promise<StoryOutcome> {
   await household.startAnew();
+  household.google.delaySearch(searchDelayMs, seed);
   return new Story(household, seed, kind).tell(steps);
 }
 

@@ -4,6 +4,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { answerJson, readBody } from "../controls";
 import { type Account, type Accounts, DRIVE_SCOPE } from "./accounts";
 import { type DriveSpace, describeFile, pickFields, type StoredFile } from "./drive-space";
+import type { SearchIndex } from "./search-index";
 import { Dropped, Refusal, type Steps } from "./steps";
 
 const FILES = "/drive/v3/files";
@@ -37,6 +38,7 @@ export class DriveApi {
   constructor(
     private readonly accounts: Accounts,
     private readonly steps: Steps,
+    private readonly searchIndex: SearchIndex,
   ) {}
 
   async handle(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -112,7 +114,7 @@ export class DriveApi {
           "insufficientScopes",
           "The granted scopes do not give access to all of the requested spaces.",
         );
-      const found = space.search(query);
+      const found = space.search(query, name ? this.searchIndex.filesOf(space) : undefined);
       const size = Number(searchParams.get("pageSize") ?? 100);
       const start = Number(searchParams.get("pageToken")?.replace(/^page-/, "") ?? 0);
       if (!found || !(size >= 1 && size <= 1000) || !(start >= 0))
@@ -181,9 +183,10 @@ export class DriveApi {
   // --- writing -----------------------------------------------------------------------------------
 
   private async remove(call: Call, { email, space }: Account, file: StoredFile | null) {
-    await this.steps.through({ operation: "delete", email, name: file?.name ?? null }, () =>
-      space.files.delete(existing(file).id),
-    );
+    await this.steps.through({ operation: "delete", email, name: file?.name ?? null }, () => {
+      const removed = existing(file);
+      if (space.files.delete(removed.id)) this.searchIndex.fileRemoved(space, removed);
+    });
     call.response.writeHead(204).end();
   }
 
@@ -233,7 +236,7 @@ export class DriveApi {
       });
       return void response.end();
     }
-    if (!upload.finished) await this.steps.land(stepOf(upload), () => finish(upload));
+    if (!upload.finished) await this.steps.land(stepOf(upload), () => this.finish(upload));
     answerJson(response, 200, describe(existing(upload.finished), upload.fields));
   }
 
@@ -252,6 +255,20 @@ export class DriveApi {
       }
     } finally {
       upload.received = Buffer.concat(parts);
+    }
+  }
+
+  /** Takes effect once, also when the application asked again while the first request was held. */
+  private finish(upload: Upload): void {
+    if (upload.finished) return;
+    const { account, target, name, received } = upload;
+    const { space } = account;
+    refuseWhenFull(space, target, received.length);
+    if (target) {
+      upload.finished = space.update(existing(space.files.get(target.id) ?? null), name, received);
+    } else {
+      upload.finished = space.create(name, received);
+      this.searchIndex.fileMade(upload.finished);
     }
   }
 
@@ -278,16 +295,6 @@ export class DriveApi {
 
 function stepOf({ account, target, name }: Upload) {
   return { operation: target ? "update" : "create", email: account.email, name } as const;
-}
-
-/** Takes effect once, also when the application asked again while the first request was held. */
-function finish(upload: Upload): void {
-  if (upload.finished) return;
-  const { account, target, name, received } = upload;
-  refuseWhenFull(account.space, target, received.length);
-  upload.finished = target
-    ? account.space.update(existing(account.space.files.get(target.id) ?? null), name, received)
-    : account.space.create(name, received);
 }
 
 function refuseWhenFull(space: DriveSpace, target: StoredFile | null, size: number): void {

@@ -110,3 +110,25 @@ test("accounts and their files outlast a restart when there is a place to keep t
   expect(after.readJson("asha@example.com", "metadata.json")).toEqual({});
   await after.close();
 });
+
+test("a search by name lags behind, a list of everything doesn't", async () => {
+  let now = Date.now();
+  const slow = await startGoogleDouble({ now: () => now });
+  slow.place(EMAIL, { name: "lock", id: "old" });
+  slow.delaySearch(5_000);
+  slow.remove(EMAIL, "old");
+  slow.place(EMAIL, { name: "lock", id: "new" });
+
+  const headers = { Authorization: `Bearer ${slow.tokensFor(EMAIL).access_token}` };
+  const find = async (q: string) => {
+    const query = new URLSearchParams({ spaces: "appDataFolder", q });
+    const answer = await fetch(`${slow.url}/drive/v3/files?${query}`, { headers });
+    return (await answer.json()).files.map(({ id }: { id: string }) => id);
+  };
+  expect(await find("name = 'lock'")).toEqual(["old"]);
+  expect(await find("trashed = false")).toEqual(["new"]);
+  now += 5_000;
+  expect(await find("name = 'lock'")).toEqual(["new"]);
+  expect(slow.unitsSpent()).toBe(300);
+  await slow.close();
+});

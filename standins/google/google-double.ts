@@ -9,8 +9,17 @@ import { answerControl, isControlRequest, type RunningServer, serve } from "../c
 import { Accounts, DRIVE_SCOPE, SCOPES, type TokenAnswer } from "./accounts";
 import { DriveApi } from "./drive-api";
 import type { PlacedFile, StoredFile } from "./drive-space";
+import { SearchIndex } from "./search-index";
 import { CLIENT, SignInApi } from "./sign-in-api";
-import { Dropped, type SeenRequest, type Step, Steps, type Trouble, type Which } from "./steps";
+import {
+  Dropped,
+  type Operation,
+  type SeenRequest,
+  type Step,
+  Steps,
+  type Trouble,
+  type Which,
+} from "./steps";
 
 export interface GoogleDoubleOptions {
   port?: number;
@@ -28,6 +37,16 @@ export async function startGoogleDouble(options: GoogleDoubleOptions = {}): Prom
   return google;
 }
 
+const UNITS: Partial<Record<Operation, number>> = {
+  get: 5,
+  about: 5,
+  list: 100,
+  download: 200,
+  create: 50,
+  update: 50,
+  delete: 50,
+};
+
 /** How a person answers the consent page. */
 export interface ConsentAnswer {
   email: string;
@@ -43,6 +62,7 @@ export class GoogleDouble {
   private readonly steps = new Steps();
   private readonly signIn: SignInApi;
   private readonly drive: DriveApi;
+  private readonly searchIndex: SearchIndex;
 
   private readonly now: () => number;
   private readonly keepIn?: string;
@@ -54,7 +74,8 @@ export class GoogleDouble {
     this.accounts = new Accounts(now);
     if (copyOf) this.accounts.recall(deserialize(copyOf));
     this.signIn = new SignInApi(this.accounts, this.steps);
-    this.drive = new DriveApi(this.accounts, this.steps);
+    this.searchIndex = new SearchIndex(now);
+    this.drive = new DriveApi(this.accounts, this.steps, this.searchIndex);
   }
 
   get url(): string {
@@ -148,15 +169,26 @@ export class GoogleDouble {
 
   /** Puts a file into the space behind the application's back and answers its id. */
   place(email: string, file: PlacedFile): string {
-    return this.accounts.of(email).space.place(file).id;
+    const placed = this.accounts.of(email).space.place(file);
+    if (!file.createdTime) this.searchIndex.fileMade(placed);
+    return placed.id;
   }
 
   /** Removes a file by id or name; without one, everything in the space. */
   remove(email: string, idOrName?: string): void {
-    const { files } = this.accounts.of(email).space;
-    const file = idOrName === undefined ? undefined : this.find(email, idOrName);
-    if (idOrName === undefined) files.clear();
-    else if (file) files.delete(file.id);
+    const { space } = this.accounts.of(email);
+    const named = idOrName === undefined ? undefined : this.find(email, idOrName);
+    for (const file of idOrName === undefined ? [...space.files.values()] : [named]) {
+      if (file && space.files.delete(file.id)) this.searchIndex.fileRemoved(space, file);
+    }
+  }
+
+  /**
+   * From now on the search by name finds a new file so long after it was made, and lists a deleted one
+   * as long; with a seed, each time up to so long. In a new double it never lags.
+   */
+  delaySearch(ms: number, seed?: number): void {
+    this.searchIndex.delay(ms, seed);
   }
 
   /** How many bytes the account may hold. */
@@ -207,6 +239,11 @@ export class GoogleDouble {
   /** What reached Google, in the order in which it ended. */
   requests(): SeenRequest[] {
     return [...this.steps.seen];
+  }
+
+  /** What these requests have cost of the quota that all users of the application share. */
+  unitsSpent(): number {
+    return this.steps.seen.reduce((sum, { operation }) => sum + (UNITS[operation] ?? 0), 0);
   }
 
   forgetRequests(): void {
