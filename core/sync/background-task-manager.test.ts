@@ -120,6 +120,24 @@ describe("readiness", () => {
     await expect.poll(() => AppModeService.getInstance().canWrite()).toBe(true);
   });
 
+  it("is writable at once in a new household, though Drive finds its files only later", async () => {
+    vault.google.delaySearch(10_000);
+    expect(await tasks.ensureAppModeReady()).toBe(true);
+    for (const text of ["first", "second", "third"]) {
+      type(text);
+      expect(await tasks.runBackupSync({ emailIds: [vault.ashaId] })).toMatchObject([
+        { status: "success" },
+      ]);
+      await vault.clock.advance(3_000);
+    }
+    expect(vault.google.files(ASHA).map(({ name }) => name)).toEqual([
+      "sync_lock.json",
+      "zelvanti.enc",
+      "metadata.json",
+      "sync_state.json",
+    ]);
+  });
+
   it("stays read-only without Google, and comes back with it", async () => {
     vault.google.trouble({ email: ASHA, status: 403, times: "always" });
     expect(await tasks.ensureAppModeReady()).toBe(false);

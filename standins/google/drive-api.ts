@@ -153,7 +153,10 @@ export class DriveApi {
       return void call.response.writeHead(302, { Location, "Content-Length": 0 }).end();
     }
     const step = { operation: "download", email: account.email, name: file?.name ?? null } as const;
-    const found = await this.steps.through(step, () => existing(file));
+    const found = await this.steps.through(step, () =>
+      // It may have been deleted while the request was held.
+      existing((file && account.space.files.get(file.id)) ?? null),
+    );
     call.response.writeHead(200, {
       "Content-Type": "application/octet-stream",
       "Content-Length": found.content.length,

@@ -8,6 +8,7 @@ import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import { DatabaseService } from "../../store/database";
 import { sealOf } from "../../store/sealed-bytes";
+import type { Search } from "../google/drive-store";
 import {
   ApplicationOutdated,
   type CloudVault,
@@ -74,9 +75,10 @@ export async function stageNewestImage(
 
 /** The newest first. An empty list may be a wrong answer, so it takes two. */
 async function listImages({ storage, email, clients }: OpenDrive): Promise<string[]> {
-  const list = () => storage.listFilesByName(email, CLOUD_DATABASE_FILENAME, clients);
-  const first = await list();
-  const files = first.length > 0 ? first : await list();
+  const list = (search: Search) =>
+    storage.listFilesByName(email, CLOUD_DATABASE_FILENAME, clients, search);
+  const first = await list("by-name");
+  const files = first.length > 0 ? first : await list("among-all");
   return files
     .sort((a, b) => b.modifiedTime.localeCompare(a.modifiedTime))
     .map(({ fileId }) => fileId);

@@ -7,7 +7,7 @@ import type { RegisteredDevice } from "../../../common/records/devices";
 import { isFiniteNumber, isNonEmptyString, normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
 import { DriveError } from "../google/drive-errors";
-import type { GmailDriveService, UploadResult, WriteOptions } from "../google/drive-store";
+import type { GmailDriveService, Search, UploadResult, WriteOptions } from "../google/drive-store";
 import type { DriveClientBundle } from "../google/google-auth";
 import {
   type CloudMetadataBundle,
@@ -51,23 +51,25 @@ export class ApplicationOutdated extends Error {
 /**
  * The newest whole bundle of the vault with that primary address, and the image that it names. Null
  * when there is none; rejects when Drive can't tell. One answer of Drive may be wrong, half a file or
- * a list that is a few changes old, so whatever is missing or damaged is looked at twice.
+ * a list that is a few changes old, so whatever is missing or damaged is looked at twice, the second
+ * time among all files.
  */
 export async function findCloudVault(
   drive: OpenDrive,
   primaryAddress: string,
 ): Promise<CloudVault | null> {
-  const { vault, isCertain } = await lookForVault(drive, primaryAddress);
-  return isCertain ? vault : (await lookForVault(drive, primaryAddress)).vault;
+  const { vault, isCertain } = await lookForVault(drive, primaryAddress, "by-name");
+  return isCertain ? vault : (await lookForVault(drive, primaryAddress, "among-all")).vault;
 }
 
 async function lookForVault(
   drive: OpenDrive,
   primaryAddress: string,
+  search: Search,
 ): Promise<{ vault: CloudVault | null; isCertain: boolean }> {
   const { storage, email, clients } = drive;
   let isCertain = true;
-  const files = await storage.listFilesByName(email, CLOUD_METADATA_FILENAME, clients);
+  const files = await storage.listFilesByName(email, CLOUD_METADATA_FILENAME, clients, search);
   const newestFirst = files.sort((a, b) => b.modifiedTime.localeCompare(a.modifiedTime));
   for (const { fileId } of newestFirst) {
     const content = await downloadIfThere(drive, fileId);
@@ -94,13 +96,13 @@ interface FoundBoard {
 
 /** Rejects when Drive can't tell. A board that is missing or damaged is looked at twice as well. */
 export async function findBoard(drive: OpenDrive): Promise<FoundBoard | null> {
-  const found = await lookForBoard(drive);
-  return found?.board ? found : lookForBoard(drive);
+  const found = await lookForBoard(drive, "by-name");
+  return found?.board ? found : lookForBoard(drive, "among-all");
 }
 
-async function lookForBoard(drive: OpenDrive): Promise<FoundBoard | null> {
+async function lookForBoard(drive: OpenDrive, search: Search): Promise<FoundBoard | null> {
   const { storage, email, clients } = drive;
-  const file = await storage.findFileByName(email, CLOUD_SYNC_STATE_FILENAME, clients);
+  const file = await storage.findFileByName(email, CLOUD_SYNC_STATE_FILENAME, clients, search);
   if (!file) return null;
   const content = await downloadIfThere(drive, file.fileId);
   if (!content) return null;

@@ -9,6 +9,7 @@ import { platform } from "../../platform/platform";
 import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "../cloud/cloud-vault";
 import type { SyncDeviceIdentity } from "../google/device-identity";
 import { DriveError } from "../google/drive-errors";
+import type { Search } from "../google/drive-store";
 
 export interface SyncLockRecord {
   syncLockProtocolVersion: 1;
@@ -27,6 +28,8 @@ export interface LockFile {
   fileId: string;
   /** Every file of that name, the one that counts first. */
   allFileIds: string[];
+  /** As it was before the content was asked for. */
+  modifiedTime: string;
   /** Null when the content makes no sense. */
   record: SyncLockRecord | null;
   /** When the content was asked for. */
@@ -51,24 +54,26 @@ export function isFreshReading(readAt: number): boolean {
 }
 
 /**
- * The lock as it stands, looked up by name: of several files everyone takes the one made first. Whoever
- * takes the lock over puts a new file in the old one's place, so it takes two looks to say there is none.
+ * The lock as it stands: of several files everyone takes the one made first, and only a search among all
+ * knows of one that was made just now. Whoever takes the lock over puts a new file in the old one's
+ * place, so it takes two looks to say there is none.
  */
-export async function readLockFile(drive: OpenDrive): Promise<LockFile | null> {
-  return (await lookForLock(drive)) ?? lookForLock(drive);
+export async function readLockFile(drive: OpenDrive, search?: Search): Promise<LockFile | null> {
+  return (await lookForLock(drive, search)) ?? lookForLock(drive, "among-all");
 }
 
-async function lookForLock(drive: OpenDrive): Promise<LockFile | null> {
+async function lookForLock(drive: OpenDrive, search?: Search): Promise<LockFile | null> {
   const { storage, email, clients } = drive;
-  const found = await storage.listFilesByName(email, CLOUD_SYNC_LOCK_FILENAME, clients);
+  const name = CLOUD_SYNC_LOCK_FILENAME;
+  const found = await storage.listFilesByName(email, name, clients, search);
   const allFileIds = found.map(({ fileId }) => fileId);
-  for (const fileId of allFileIds) {
+  for (const { fileId, modifiedTime } of found) {
     const readAt = platform().clock.now();
     const content = await downloadIfThere(drive, fileId);
     if (!content) continue;
     const record = parseLockRecord(parseJson(content));
     if (!record) logger.warn(`SyncLockService: Failed to parse sync_lock.json for ${email}`);
-    return { fileId, allFileIds, record, readAt };
+    return { fileId, allFileIds, modifiedTime, record, readAt };
   }
   return null;
 }
