@@ -78,6 +78,13 @@ async function lookForLock(drive: OpenDrive, search?: Search): Promise<LockFile 
   return null;
 }
 
+/** Is it still there, with the same content? Asking that costs Google far less than reading it. */
+export async function isUnchanged(drive: OpenDrive, lock: LockFile): Promise<boolean> {
+  const found = await drive.storage.getFileInfo(drive.email, lock.fileId, drive.clients);
+  if (found.error) throw new DriveError(found.error, found);
+  return found.exists && found.modifiedTime === lock.modifiedTime;
+}
+
 /**
  * Decides by the lock as it stands. A laptop may sleep before it carries that out, and another
  * computer come first: `stopWhenOld`, called right before a write, makes `decide` start anew.

@@ -3,7 +3,16 @@ import { platform } from "../../platform/platform";
 import type { OpenDrive } from "../cloud/cloud-vault";
 import { closeDrive, openDrive, primaryAccount } from "../cloud/primary-drive";
 import { getSyncDeviceIdentity } from "../google/device-identity";
-import { describeLock, isFreshReading, isHeldBy, MOST_READINGS, readLockFile } from "./lock-file";
+import type { Search } from "../google/drive-store";
+import {
+  describeLock,
+  isFreshReading,
+  isHeldBy,
+  isUnchanged,
+  type LockFile,
+  MOST_READINGS,
+  readLockFile,
+} from "./lock-file";
 import { SyncLockService } from "./sync-lock";
 
 export class LockWatch {
@@ -13,6 +22,8 @@ export class LockWatch {
   /** The last look found the lock free or held elsewhere. */
   isLost = false;
   private isSignedOut = false;
+  /** The lock as it was last read, if it was this computer's. */
+  private own: LockFile | null = null;
 
   /** With `holdsLine` the connection stays open however long the next look takes to come. */
   constructor(private readonly holdsLine = false) {}
@@ -21,11 +32,12 @@ export class LockWatch {
    * Answers when the lock was seen. A lock that is free or held elsewhere is reported, which ends
    * this computer's tenure. Rejects when the lock can't be read.
    */
-  async look(): Promise<number> {
+  async look(search?: Search): Promise<number> {
     const { tenure } = this.service;
     for (let reading = 1; reading <= MOST_READINGS; reading++) {
       this.drive ??= await this.open();
-      const file = await readLockFile(this.drive);
+      this.own = null;
+      const file = await readLockFile(this.drive, search);
       if (file && !file.record) break;
       const identity = getSyncDeviceIdentity();
       if (!identity) throw new Error("Sync device identity unavailable");
@@ -35,9 +47,20 @@ export class LockWatch {
         if (isNews) this.service.reportLost(describeLock(file));
         return platform().clock.now();
       }
+      this.own = file;
       if (isFreshReading(file.readAt)) return file.readAt;
     }
     throw new Error("Couldn't read the edit lock from Google Drive");
+  }
+
+  /**
+   * The same, for whoever looks often and writes nothing: reads the lock only when its file has changed.
+   * As it was found among all files, every other one was made later and doesn't count.
+   */
+  async glance(): Promise<void> {
+    this.drive ??= await this.open();
+    if (this.own && (await isUnchanged(this.drive, this.own))) return;
+    await this.look("among-all");
   }
 
   private async open(): Promise<OpenDrive> {
