@@ -33,6 +33,8 @@ export interface GateStatus<Gate extends GateName = GateName> {
   isFree?: boolean;
   /** Google couldn't be asked, which is tried again by itself; only on `dataUpToDate`. */
   isUnanswered?: boolean;
+  /** How often in a row the newer data broke off on its way here; only on `dataUpToDate`. */
+  brokenDownloads?: number;
   /** What stands in the way, in a sentence of its own: Google's, or that the disk is full. */
   refusal?: string;
   /** The device that changed the master password; only on `dataUpToDate`. */

@@ -9,6 +9,7 @@ import { PathManager } from "../../app/paths";
 import { DatabaseService } from "../../store/database";
 import { sealOf } from "../../store/sealed-bytes";
 import type { Search } from "../google/drive-store";
+import { GoogleError } from "../google/google-request";
 import {
   ApplicationOutdated,
   type CloudVault,
@@ -29,6 +30,13 @@ export class CheckFailed extends Error {
     options?: ErrorOptions,
   ) {
     super(message, options);
+  }
+}
+
+/** The line broke while the image was on its way, and the next download begins at its start again. */
+export class DownloadBroken extends CheckFailed {
+  constructor() {
+    super("cloudUnavailable", CANT_DOWNLOAD);
   }
 }
 
@@ -112,6 +120,8 @@ async function stageImage(
 async function download(drive: OpenDrive, fileId: string): Promise<Buffer> {
   const image = await downloadIfThere(drive, fileId).catch((error) => {
     logger.warn("CloudImage: The image can't be downloaded", error);
+    const isAnswer = error instanceof GoogleError && error.status !== undefined;
+    if (!isAnswer) throw new DownloadBroken();
     return null;
   });
   if (image) return image;

@@ -23,6 +23,7 @@ import { signOutService } from "../../security/keys/sign-out";
 import { DatabaseService } from "../../store/database";
 import {
   CheckFailed,
+  DownloadBroken,
   type StagedImage,
   stageNewestImage,
   type VaultKeys,
@@ -104,6 +105,7 @@ export class VaultSyncService {
   private staged: StagedVault | null = null;
   private update: Promise<AnswerToUser> | null = null;
   private pendingPasswordRotation: PasswordRotation | null = null;
+  private brokenDownloads = 0;
 
   static getInstance(): VaultSyncService {
     VaultSyncService.instance ??= new VaultSyncService();
@@ -129,6 +131,7 @@ export class VaultSyncService {
     const keys = sessionKeys();
     try {
       const found = await this.checkFreshness(keys, session, { asksForNewPassword: true });
+      this.brokenDownloads = 0;
       this.pendingPasswordRotation = found.kind === "passwordChanged" ? found.rotation : null;
       if (found.kind === "alreadyLatest") {
         report({ ok: true, state: "upToDate" });
@@ -156,7 +159,15 @@ export class VaultSyncService {
       if (trouble.reason === "appOutdated") report({ ok: false, state: "appOutdated" });
       else {
         const isUnanswered = trouble.reason === "cloudUnavailable";
-        report({ ok: false, state: "failed", isUnanswered, ...refusalOfDisk(error) });
+        const brokenDownloads =
+          error instanceof DownloadBroken ? { brokenDownloads: ++this.brokenDownloads } : {};
+        report({
+          ok: false,
+          state: "failed",
+          isUnanswered,
+          ...brokenDownloads,
+          ...refusalOfDisk(error),
+        });
       }
       return trouble;
     } finally {
