@@ -98,6 +98,11 @@ describe("clearing away unknown files", () => {
 
   it("deletes what nobody knows, and nothing that the look-ups find", async () => {
     google.place(ASHA, { name: "left.pdf", text: "1234" });
+    // Drive's search doesn't know yet that the edit lock is a new file, as after a take-over.
+    google.delaySearch(60_000);
+    const base64 = google.read(ASHA, "sync_lock.json") as string;
+    google.remove(ASHA, "sync_lock.json");
+    google.place(ASHA, { name: "sync_lock.json", base64 });
     // The drive's copy of a document is enough.
     rmSync(documentFilePath("rent.enc")!);
     // As after another computer has backed up: what is stored here is out of date.

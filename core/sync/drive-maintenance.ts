@@ -83,6 +83,8 @@ async function findTrackedFileIds(drive: OpenDrive, emailId: number): Promise<Se
     drive.email,
     CLOUD_SYNC_LOCK_FILENAME,
     drive.clients,
+    // Taken for an orphan, one that was made just now would be deleted.
+    "among-all",
   );
   for (const id of [vault?.bundleFileId, vault?.imageFileId, board?.fileId, lock?.fileId]) {
     if (id) tracked.add(id);
