@@ -124,6 +124,16 @@ it("finds the person's vault also under an address that they have changed since"
   }
 });
 
+it("goes by what lies in Drive, though its search lists what is gone and lacks what is new", async () => {
+  placeVault(EMAIL);
+  google.delaySearch(60_000);
+  google.remove(EMAIL);
+  placeVault(EMAIL);
+  expect(await signIn()).toEqual({ success: false, code: "own_vault_exists", email: EMAIL });
+  google.remove(EMAIL);
+  expect(await signIn()).toEqual({ success: true, email: EMAIL });
+});
+
 it("goes on after a stop between recording the account and noting that, its own backup or not", async () => {
   new EmailRepository().createMasterEmail(EMAIL, "Asha", "gmail");
   placeVault(EMAIL);

@@ -219,6 +219,12 @@ it.each(["download", "get", "list"] as const)(
   },
 );
 
+it("offers a vault that was backed up just now, though Drive's search doesn't know it yet", async () => {
+  google.delaySearch(60_000);
+  const { id } = placeVault();
+  expect(await find()).toMatchObject({ vaults: [{ id, isSelectable: true }] });
+});
+
 it("looks twice at what seems damaged, and asks for an update when it is from a later version", async () => {
   const { id } = placeVault();
   const base64 = google.read(ASHA, id) as string;
