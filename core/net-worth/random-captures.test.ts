@@ -127,13 +127,15 @@ async function live(db: Connection, chance: () => number): Promise<Notes> {
         ? nsdlCapture(signIn, boids[0] as string, units(boids[0] as string))
         : cdslCapture(signIn, Object.fromEntries(boids.map((boid) => [boid, units(boid)])));
       const brought = "boids" in payload ? payload.boids : [payload];
-      for (const { dpDetails, holdingDetails } of brought) {
+      for (const [place, { dpDetails, holdingDetails }] of brought.entries()) {
         const boid = dpDetails?.boid as string;
         const before = accounts.get(boid);
-        const member = members.get(username);
+        const { owner = NOBODY, isOwnerChosen = false } = before ?? {};
+        // The first is the signer's own; the others may be a relative's.
+        const isTheirs = !isOwnerChosen && (place === 0 || owner === NOBODY);
         const account: Account = {
-          owner: (!before?.isOwnerChosen && member) || before?.owner || NOBODY,
-          isOwnerChosen: before?.isOwnerChosen ?? false,
+          owner: (isTheirs && members.get(username)) || owner,
+          isOwnerChosen,
           holdings: new Map(),
         };
         accounts.set(boid, account);
