@@ -1,5 +1,6 @@
 /** The side of the thread: does one piece of work for the core (`work-thread.ts`), answers, and ends. */
 import { parentPort } from "node:worker_threads";
+import { redactSensitive } from "../../common/redaction";
 import { type LogLevel, passLogsOn } from "./log";
 
 /** Functions that can be called from another thread. */
@@ -17,7 +18,8 @@ const tell = (message: FromThread) => parentPort?.postMessage(message);
 export const tellCore = (word: unknown) => tell({ word });
 
 export function offerWork<Offered extends Work<Offered>>(work: Offered): void {
-  passLogsOn((log, args) => tell({ log, args }));
+  // Shortened here already: the core would stand still while it takes a text of millions of letters.
+  passLogsOn((log, args) => tell({ log, args: redactSensitive(args) as unknown[] }));
   parentPort?.once("message", async ({ name, args }: { name: keyof Offered; args: unknown[] }) => {
     try {
       const carryOut = work[name] as (...given: never[]) => unknown;

@@ -1,5 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { endlessPdf } from "../../../standins/statements/endless-pdf";
+import { smallStatement } from "../../../standins/statements/small-statement";
+import { drawStatement } from "../../../standins/statements/statement-pdf";
+import { logger } from "../../app/log";
 import { memoryOf } from "../../app/work-thread";
 import { reachSessionMoment } from "../../notices/session-moments";
 import { ManualClock } from "../../platform/clock";
@@ -40,3 +43,14 @@ test.each<[string, (clock: ManualClock) => unknown, outcome: object]>([
     vi.restoreAllMocks();
   },
 );
+
+test("what a statement says is shortened before the core gets it for the log", async () => {
+  useTestPlatform();
+  const logged = vi.spyOn(logger, "debug");
+  const statement = smallStatement();
+  statement.folios[0]!.schemeName = "Alpha https://a.example/flexi-cap Fund";
+  const file = memoryOf(Buffer.from(await drawStatement(statement)));
+  expect(await readStatement(file, "", () => {})).toMatchObject({ success: true });
+  const folio = expect.objectContaining({ schemeName: "Alpha https://a.example Fund" });
+  expect(logged).toHaveBeenCalledWith("Folio validation check", folio);
+});
