@@ -66,10 +66,11 @@ test.each([
 });
 
 test("a long row of closing signs holds nobody up", () => {
-  const begun = performance.now();
   const address = `https://a.example/${")".repeat(100_000)}x`;
+  // The processor's time for this process alone: a busy machine slows nothing.
+  const before = process.cpuUsage();
   redactSensitive([address, `${address} failed`, new Error(address)]);
-  expect(performance.now() - begun).toBeLessThan(200);
+  expect(process.cpuUsage(before).user).toBeLessThan(200_000);
 });
 
 test("writes bytes as their number, times as text, and survives a record that holds itself", () => {
