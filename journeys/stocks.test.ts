@@ -8,7 +8,7 @@ import type { DematBucket } from "../common/records/stocks";
 import { share } from "../standins/data-service/catalogue";
 import { cdslCapture } from "../standins/portals/captures";
 import { launch, type RunningApp } from "./app";
-import { signIn } from "./portal-sign-in";
+import { pageOfPortal, signIn } from "./portal-sign-in";
 
 let app: RunningApp;
 let page: Page;
@@ -72,15 +72,25 @@ test("one sign-in at the depository leads from the empty page to all of it", asy
   await button("Link CDSL account").click();
   const portal = await app.portal("cdsl");
   await button("Opening CDSL…").first().waitFor();
-  // Both of its buttons bring the window back to the front.
-  for (const place of [0, 1]) {
+  const pressOpening = async (place: number) => {
     const asked = await app.delay("portal.open", { times: 1 });
     await button("Opening CDSL…").nth(place).click();
     await asked.met();
     await asked.lift();
-  }
+  };
+  // Both of its buttons bring the window back to the front.
+  for (const place of [0, 1]) await pressOpening(place);
   expect(await button("Link NSDL account").isDisabled()).toBe(true);
+  const closed = portal.waitForEvent("close");
+  const path = "/api/v1/equity/prices/batch";
+  // The first request is answered, and the next one holds up the word of the success.
+  app.world.dataService.trouble({ path });
+  const release = app.world.dataService.hold(path);
   await signIn(portal, "cdsl", { user: "ravi01", password: "Neem-7" });
+  await closed;
+  await pressOpening(0);
+  expect(pageOfPortal(page.context().browser()!, "cdsl")?.url()).toBeUndefined();
+  release();
   await text("Demat account synced successfully").waitFor();
 
   await total().getByText("₹1.94 L").hover();

@@ -9,6 +9,8 @@ export interface PortalOptions {
   dpDetailId?: number;
   /** For "epfo". */
   uan?: string;
+  /** Its window only has to come back to the front; no new one opens. */
+  isOpen?: boolean;
 }
 
 export interface PortalDataReadyOutcome {

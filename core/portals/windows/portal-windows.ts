@@ -34,6 +34,12 @@ export async function openPortal(
   return { success: true };
 }
 
+/** One that has just closed stays closed: what was read there may still be on its way into the vault. */
+export async function showPortal(provider: PortalProvider): Promise<{ success: true }> {
+  await visits.get(provider)?.focus();
+  return { success: true };
+}
+
 /** A window that closes late must not take its successor's place. */
 function forget(visit: PortalVisit): void {
   if (visits.get(visit.config.id) === visit) visits.delete(visit.config.id);

@@ -75,6 +75,7 @@ export function useCaptures(onSaved: () => void) {
   return {
     visited,
     async link(depository: Depository) {
+      if (visited === depository) return void open(depository, { isOpen: true });
       setVisited(depository);
       // It stays until the visit ends, unless another one has begun.
       if (!(await open(depository))) setVisited((last) => (last === depository ? null : last));
