@@ -8,7 +8,9 @@ const KEYS = /^(Control|Shift|Tab|Space|Home|End|Arrow|Backspace)/;
 /** Back in the password's field, the button lies one field ahead. */
 const LOGIN = ["Tab", "Space", "Shift+Tab", "End"];
 
-test.each<[how: string, steps: string[], kept: string, filledIn?: string, left?: string]>([
+test.each<
+  [how: string, steps: string[], kept: string, filledIn?: string, left?: string, at?: "blur"]
+>([
   ["as it is", ["Neem-7"], "Neem-7"],
   ["anew over all of it", ["Nem-7", "Control+a", "Neem-7"], "Neem-7"],
   ["anew after its last word was taken off", ["Nem", "Control+Backspace", "Neem-7"], "Neem-7"],
@@ -21,12 +23,14 @@ test.each<[how: string, steps: string[], kept: string, filledIn?: string, left?:
   ["on after a login with the stored one", [...LOGIN, "-7"], "Neem-7", "Neem"],
   ["behind what the page has put there", ["ac", ...LOGIN, "d"], "d", "", "****"],
   ["behind it, and taken back", ["ac", ...LOGIN, "d", "Backspace"], "ac", "", "****"],
+  ["behind what stood there before the login", [...LOGIN, "d"], "d", "Neem", "8f3c", "blur"],
   ["anew where the page has emptied the field", ["Nem", ...LOGIN, "Neem-7"], "Neem-7", "", ""],
   ["with a letter corrected after a login", ["ab", ...LOGIN, "Backspace", "c"], "ac"],
   ["anew after a login, beginning the same", ["N", ...LOGIN, "Control+a", "Neem-7"], "Neem-7"],
   ["as before a letter was taken off", ["Neem-7", "Backspace", ...LOGIN, "Control+z"], "Neem-7"],
-])("a password typed %s", async (_how, steps, kept, filledIn = "", left) => {
+])("a password typed %s", async (_how, steps, kept, filledIn = "", left, at) => {
   portals.nsdl.leavesInField = left ?? null;
+  portals.nsdl.changesFieldAt = at ?? "submit";
   // The page stays for as long as its login isn't answered.
   const release = portals.hold("LogonAction");
   await openPortal("nsdl", { values: { username: "sita01", password: filledIn } });

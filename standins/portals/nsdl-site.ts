@@ -19,12 +19,14 @@ export class NsdlSite implements Site {
   priceDate = "5-Mar-2025";
   /** The links by which a holding is known have another address, as after a change of the site. */
   renamesLinks = false;
-  /** What the login page puts into the password's field once the form goes out; null leaves it as it is. */
+  /** What the login page puts into the password's field; null leaves it as it is. */
   leavesInField: string | null = null;
+  /** When it does: once the form goes out, or as soon as the field is left. */
+  changesFieldAt: "submit" | "blur" = "submit";
 
   answer({ path, query, form, visitor }: Visit): SiteAnswer {
     const place = path.slice(ROOT.length);
-    if (place === "/homelogin.jsp") return loginPage("", this.leavesInField);
+    if (place === "/homelogin.jsp") return loginPage("", this.leavesInField, this.changesFieldAt);
     if (place === "/logonaction.do") {
       if (form.get("pass") === WRONG) return loginPage("The user name or password is wrong.");
       visitor.user = form.get("uid") ?? visitor.user ?? "";
@@ -65,7 +67,7 @@ export class NsdlSite implements Site {
 
 const amount = (value?: number) => value?.toLocaleString("en-IN") ?? "";
 
-const loginPage = (trouble: string, leftInField: string | null = null) =>
+const loginPage = (trouble: string, leftInField: string | null = null, changedAt = "submit") =>
   page(
     "Login",
     `<h1>Login</h1>${LOGIN_HINT}<p role="alert">${trouble}</p>
@@ -76,7 +78,7 @@ const loginPage = (trouble: string, leftInField: string | null = null) =>
     <script>
       const left = ${JSON.stringify(leftInField)};
       const change = () => { if (left !== null) document.getElementById("pass").value = left };
-      document.forms[0].addEventListener("submit", () => setTimeout(change));
+      document.forms[0].addEventListener("${changedAt}", () => setTimeout(change), true);
     </script>`,
   );
 

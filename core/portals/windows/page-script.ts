@@ -60,11 +60,14 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
     }
   });
 
-  const isAsFilledIn = (field: Element | null) =>
-    field !== null && "isFilledIn" in field && !("isTyped" in field);
+  /** What the window has filled in, for as long as nobody types there. */
+  const filledInto = (selector: string) => {
+    const field = document.querySelector<HTMLInputElement & { filledIn?: string }>(selector);
+    return field && !("isTyped" in field) ? field.filledIn : undefined;
+  };
   /** Nothing of what somebody typed before the page put a new field there and the stored one was filled in. */
   const typedInto = (name: string, selector: string) =>
-    isAsFilledIn(document.querySelector(selector)) ? "" : (typed[name] ?? "").trim();
+    filledInto(selector) === undefined ? (typed[name] ?? "").trim() : "";
   const readLogin = (): PortalCredentials => {
     const isPanLogin =
       panLogin &&
@@ -81,9 +84,8 @@ function watchPage(selectors: CredentialSelectors, holdingsEvent: string): void 
   const sendLogin = () => {
     const login = readLogin();
     for (const [name, selector] of Object.entries(passwordFields)) {
-      const field = document.querySelector<HTMLInputElement>(selector);
-      // As the window has filled it in: the page changes it only after us.
-      if (field && isAsFilledIn(field) && !wasSent.has(name)) typed[name] = field.value;
+      // What somebody types from here on may be added to it.
+      typed[name] = filledInto(selector) ?? typed[name] ?? "";
       wasSent.add(name);
     }
     if (!Object.values(login).some(Boolean)) return;

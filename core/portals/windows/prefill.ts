@@ -91,7 +91,7 @@ function fillIn(fields: [string, string][], loginPage: string, flags: string): v
   for (const [selector, value] of fields) {
     const field = document.querySelector<HTMLInputElement>(selector);
     if (!field) continue;
-    Object.assign(field, { value, isFilledIn: true });
+    Object.assign(field, { value, filledIn: value });
     for (const name of ["input", "change"]) field.dispatchEvent(new Event(name, { bubbles: true }));
   }
 }
