@@ -37,6 +37,9 @@ const TRADABLE_TIMEOUT_MS = 10_000;
 /** Of the saved logins that captures write. */
 const SOURCE = "demat";
 
+/** A name in capitals, with two blanks or a full stop is the same. */
+const byLetters = new Intl.Collator("en", { sensitivity: "base", ignorePunctuation: true });
+
 const emails = new EmailRepository();
 const holders = new DematAccountHolderRepository();
 const accounts = new DematDpDetailRepository();
@@ -150,7 +153,9 @@ function findEarlierLogin({
   if (password) return first.password && first.password !== password ? undefined : first;
   if (holders.getCredentialIdOf(read[0] ?? "") !== first.id) return undefined;
   // Relatives may each reach the other's accounts, but a PAN is one person's, as is the login it stands for.
-  const isAnothers = holders.listNamesOfLogin(first.id).some((each) => each !== displayName);
+  const isAnothers = holders
+    .listNamesOfLogin(first.id)
+    .some((each) => each && displayName && byLetters.compare(each, displayName) !== 0);
   return isPanLikeLogin(loginId) && isAnothers ? undefined : first;
 }
 

@@ -204,6 +204,19 @@ describe("a login", () => {
     expect(rows(HOLDERS)).toEqual([[1, 1]]);
   });
 
+  test.each([
+    ["RAVI RAO", "Ravi  Rao."],
+    ["Ravi Rao", ""],
+    ["", "Ravi Rao"],
+  ])(
+    "of %j is found by the PAN of %j, though the portal writes the name differently",
+    async (before, after) => {
+      await cdsl("ravi01", both, { password: "p1", username: before });
+      await cdsl("ABCDE1234F", both, { username: after });
+      expect(rows(LOGINS)).toEqual([["ravi01", "p1"]]);
+    },
+  );
+
   test("stays the same when the user has changed its address and it gets a new password", async () => {
     await cdsl("ravi01", both, password("p1"));
     await cdsl("sita01", { [B]: { [ONE]: 20 } }, password("p2"));
