@@ -282,46 +282,18 @@ describe("nothing at all is saved", () => {
   });
 });
 
-describe("a scheme without an ISIN", () => {
-  const unclaimed = {
-    isin: "",
-    schemeCode: "L851F",
-    schemeName: "Alpha MF - Unclaimed IDCW > 3 Years",
-  };
-  const held = "SELECT folio_number, isin, closing_units FROM mutual_fund_folios ORDER BY id";
-  const until = (to: string) => ({ from: "2023-04-01", to });
-  const older = statement(
-    [{ ...unclaimed, transactions: [buy("2023-04-10", 5)] }],
-    until("2023-06-30"),
-  );
-  const more = [buy("2023-04-10", 5), buy("2023-07-10", 2)];
-
-  test("is known by its registrar's code", () => {
-    save(older);
-    expect(save(older).transactions.summary).toEqual({ created: 0, ignored: 1 });
-    save(statement([{ ...unclaimed, transactions: more }]));
-    save(statement());
-    expect(rows(held)).toEqual([
-      ["1234567/89", "L851F", 7],
-      ["1234567/89", "INF000A01AA1", 50],
-    ]);
-  });
-
-  test("keeps its folios when it gets one, whichever statement comes in then", () => {
-    save(older);
-    // The longer line breaks earlier, which takes a blank away.
-    const schemeName = "Alpha MF - Unclaimed IDCW >3 Years";
-    const isin = "INF000A01UN1";
-    const newer = statement([{ ...unclaimed, isin, schemeName, transactions: more }]);
-    for (const parsed of [newer, older, newer]) {
-      save(parsed);
-      expect(rows(held)).toEqual([["1234567/89", isin, 7]]);
-    }
-    expect(rows("SELECT isin, COUNT(*) FROM mutual_fund_transactions GROUP BY isin")).toEqual([
-      [isin, 2],
-    ]);
-    expect(rows("SELECT isin FROM mutual_fund_schemes")).toEqual([[isin]]);
-  });
+test("a scheme without an ISIN is known by its registrar's code", () => {
+  const unclaimed = { isin: "", schemeCode: "L851F", schemeName: "Alpha MF - Unclaimed IDCW" };
+  const first = [buy("2023-04-10", 5)];
+  const period = { from: "2023-04-01", to: "2023-06-30" };
+  const older = statement([{ ...unclaimed, transactions: first }], period);
+  save(older);
+  expect(save(older).transactions.summary).toEqual({ created: 0, ignored: 1 });
+  save(statement([{ ...unclaimed, transactions: [...first, buy("2023-07-10", 2)] }, {}]));
+  expect(rows("SELECT isin, closing_units FROM mutual_fund_folios ORDER BY id")).toEqual([
+    ["L851F", 7],
+    ["INF000A01AA1", 50],
+  ]);
 });
 
 test("a scheme that stands in a folio twice keeps the units of both places", () => {

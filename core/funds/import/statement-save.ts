@@ -2,7 +2,6 @@
  * Puts a statement into the vault: schemes, folios, their owners and what is new of the transactions.
  * All of it is one transaction that waits for nothing, so a statement is there whole or not at all.
  */
-import { isIsin } from "../../../common/records/funds";
 import type {
   ImportSaveResult,
   ParsedFolio,
@@ -88,8 +87,7 @@ class StatementSave {
       const fundHouse = mutualFund.trim();
       const { id, result } = fundHouses.saveAMC(fundHouse, this.statementId);
       this.result.amcs[fundHouse] ??= result;
-      const listed = folios.map((folio) => this.underOneCode(id, trimTexts(folio)));
-      for (const folio of joinParts(listed)) this.saveFolio(fundHouse, id, folio);
+      for (const folio of joinParts(folios.map(trimTexts))) this.saveFolio(fundHouse, id, folio);
     }
     this.assignOwnerless();
     statements.markSuccessful(this.statementId, this.result);
@@ -182,21 +180,6 @@ class StatementSave {
   }
 
   // --- what it holds -----------------------------------------------------------------------------
-
-  /**
-   * A scheme may get its ISIN late. From then on it is known by that, in older statements as well: under
-   * both codes its units would count twice.
-   */
-  private underOneCode(amcId: number, folio: ParsedFolio): ParsedFolio {
-    const { isin, schemeName } = folio;
-    if (schemes.getSchemeByIsin(isin)) return folio;
-    const namesakes = schemes.getIsinsByName(amcId, schemeName);
-    const other = namesakes.find((each) => isIsin(each) !== isIsin(isin));
-    if (!other) return folio;
-    if (isIsin(other)) return { ...folio, isin: other };
-    schemes.replaceIsin(other, isin);
-    return folio;
-  }
 
   private saveScheme(fundHouse: string, amcId: number, folio: ParsedFolio): void {
     const { isin, schemeName: name } = folio;

@@ -65,21 +65,6 @@ export class SchemeRepository extends BaseRepository {
     );
   }
 
-  /** Statements break long names anywhere, so blanks don't count. */
-  getIsinsByName(amcId: number, name: string): string[] {
-    return this.all<{ isin: string }>(
-      `SELECT isin FROM mutual_fund_schemes
-       WHERE amc_id = ? AND REPLACE(name, ' ', '') = REPLACE(?, ' ', '') COLLATE NOCASE`,
-      [amcId, name],
-    ).map(({ isin }) => isin);
-  }
-
-  /** In all folios that hold the scheme. */
-  replaceIsin(isin: string, by: string): void {
-    for (const table of ["schemes", "folios", "transactions"])
-      this.run(`UPDATE mutual_fund_${table} SET isin = ? WHERE isin = ?`, [by, isin]);
-  }
-
   getLatestNavDate(): string | null {
     return this.latest("nav_date");
   }
