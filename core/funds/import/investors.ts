@@ -1,4 +1,5 @@
 /** Finds the member of the family behind a PAN, or adds one. */
+import type { FamilyProfile } from "../../../common/records/family";
 import type { SaveOutcome } from "../../../common/records/statements";
 import { toTitleCase } from "../../../common/text";
 import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
@@ -62,7 +63,7 @@ export function ownerWithoutPan(
 
 /** A child's folio says more than the name: "KABIR RAO (MINOR) U/G: ASHA RAO". */
 function memberName(investorName: string): string {
-  return toTitleCase(investorName.replace(/(\(MINOR\)|\bU\/G\b).*/i, ""));
+  return toTitleCase(investorName.replace(/(?<=\S)\s*(\(\s*MINOR\b|\bU\/G\b).*/i, ""));
 }
 
 function isSameName(one: string, other: string): boolean {
@@ -72,9 +73,8 @@ function isSameName(one: string, other: string): boolean {
 /** Somebody of that name who has a PAN already is somebody else. */
 function findMemberWithoutPan(name: string): number | undefined {
   if (!name) throw new Refusal("Investor name is required to resolve profile for PAN.");
-  const member = listProfiles().find((each) => isSameName(each.name, name));
-  const isFree = member && getLinksByProfileAndType(member.id, "pans").length === 0;
-  return isFree ? member.id : undefined;
+  const isFree = ({ id }: FamilyProfile) => getLinksByProfileAndType(id, "pans").length === 0;
+  return listProfiles().find((each) => isSameName(each.name, name) && isFree(each))?.id;
 }
 
 function addMember(name: string): number {

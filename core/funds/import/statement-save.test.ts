@@ -218,6 +218,23 @@ describe("whose folio it is", () => {
     expect(rows("SELECT COUNT(*) FROM profiles")).toEqual([[1]]);
   });
 
+  test.each([
+    ["KABIR RAO (MINOR", "Kabir Rao"],
+    ["KABIR RAO( MINOR ) U/G ASHA RAO", "Kabir Rao"],
+    ["(MINOR) KABIR RAO", "(minor) Kabir Rao"],
+  ])("%s is called %s", (investorName, name) => {
+    save(statement([{ ...other("1", "AAAPR1111A"), investorName }]));
+    expect(rows(OWNERS)).toEqual([["1", name]]);
+  });
+
+  test("a child isn't mistaken for a grandfather of that name, who has a PAN", () => {
+    const { id } = createOrUpdatePan("BBBPR2222B");
+    createLink(createProfile({ name: "Kabir Rao" }), "pans", id);
+    createProfile({ name: toTitleCase(KABIR) });
+    save(statement([{ ...other("1", "AAAPR1111A"), investorName: KABIR }]));
+    expect(rows(OWNERS)).toEqual([["1", toTitleCase(KABIR)]]);
+  });
+
   test("a folio that passed to somebody else stays there when an older statement comes in", () => {
     const older = { from: "2023-04-01", to: "2023-12-31" };
     save(statement([{}], older));

@@ -79,6 +79,10 @@ describe("a folio's header", () => {
     expect(foliosOf(change("MARIA D'SOUZA\n", ""))[0]!.investorName).toBe("");
   });
 
+  it("takes nothing about the PAN for a name", () => {
+    expect(parse(change(" KYC: OK PAN", "\nKYC: OK\nPAN"))).toEqual(parse(STATEMENT));
+  });
+
   it("tells a PAN's letters from its status", () => {
     const text = change("PAN: ABCDE1234F", "PAN: OKAPR1234F");
     expect(foliosOf(text)[0]).toMatchObject({ pan: "OKAPR1234F", panStatus: "NOT OK" });

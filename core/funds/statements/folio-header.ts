@@ -39,7 +39,7 @@ export function readFolioHeader(
       .split("/")
       .map((part) => part.trim())
       .join("/"),
-    investorName: readInvestorName(head[1] ?? ""),
+    investorName: readInvestorName(head.slice(1)),
     pan: first(head, folioPatterns.PAN),
     panStatus: first(head, folioPatterns.PAN_STATUS),
     kycStatus: first(head, folioPatterns.KYC_STATUS),
@@ -79,8 +79,12 @@ function first(lines: string[], read: Reader<string>): string {
   return "";
 }
 
-/** People's names have all kinds of signs. Without a name, the scheme stands in its place. */
-function readInvestorName(line: string): string {
+/**
+ * People's names have all kinds of signs. Without a name, the scheme stands in its place. What tells of
+ * the PAN stands beside the folio's number, or below it.
+ */
+function readInvestorName(below: string[]): string {
+  const line = below.find((each) => !/^(PAN|KYC)\s*:/i.test(each.trim())) ?? "";
   return folioPatterns.REGISTRAR_LABEL.test(line) ? "" : line.trim();
 }
 
