@@ -2,6 +2,7 @@
  * Whether this device may change the vault. Three gates decide it together; the core keeps them, and
  * both sides tell by the same rules a state that passes by itself from one that lasts.
  */
+import { isSignInFailure } from "../sign-in";
 import type { DevicesStatus } from "./devices";
 
 /** In the order in which they are passed: the first one that isn't open is the one to name. */
@@ -78,8 +79,9 @@ export function isSettledReadOnly(snapshot: AppModeSnapshot): boolean {
 export function isDriveUnanswered(snapshot: AppModeSnapshot): boolean {
   const { syncLock, dataUpToDate } = snapshot.gates;
   if (snapshot.mode === "read_write" || syncLock?.isFree) return false;
-  if (!isSettledReadOnly(snapshot) || dataUpToDate?.isUnanswered) return true;
-  return syncLock?.state === "blocked" && !syncLock.holderDeviceId;
+  if (!isSettledReadOnly(snapshot)) return true;
+  if (syncLock?.state !== "blocked") return dataUpToDate?.isUnanswered === true;
+  return !syncLock.holderDeviceId && !isSignInFailure(syncLock.refusal);
 }
 
 /** A newer version has changed the vault, and only that can go on with it. */

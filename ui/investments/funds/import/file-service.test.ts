@@ -49,6 +49,10 @@ test("asks for the edit lock only where Google Drive gave no answer", async () =
   expect(await asksWith(held, { state: "failed", isUnanswered: true })).toBe(true);
   expect(await asksWith({ state: "blocked", holderDeviceId: "laptop" })).toBe(false);
   expect(await asksWith({ state: "blocked", isFree: true })).toBe(false);
+  const lapsed = "Your Google sign-in is no longer valid (unauthorized). Please sign in again.";
+  expect(await asksWith({ state: "blocked", refusal: lapsed })).toBe(false);
+  const unanswered = { state: "failed", isUnanswered: true };
+  expect(await asksWith({ state: "blocked", holderDeviceId: "laptop" }, unanswered)).toBe(false);
   expect(await asksWith(held, { state: "signInRequired" })).toBe(false);
 });
 
