@@ -240,6 +240,9 @@ it("looks twice at what seems damaged, and asks for an update when it is from a 
   expect(await search).toMatchObject({ vaults: [{ id, isSelectable: true }] });
 
   google.place(ASHA, { name: "metadata.json", text: '{"version":3}' });
+  // It may have come since the search.
+  const unlock = await requests.restoreUnlock({ password: PASSWORD });
+  expect(unlock).toMatchObject({ success: false, reason: "appOutdated" });
   expect(await requests.restoreDiscoverVaults()).toMatchObject({ code: "app_outdated" });
 });
 

@@ -163,6 +163,7 @@ async function ofDrive<Answer>(request: Promise<Answer>): Promise<Answer> {
   try {
     return await request;
   } catch (error) {
-    throw new RestoreFailure("download", { cause: error });
+    const reason = error instanceof ApplicationOutdated ? "appOutdated" : "download";
+    throw new RestoreFailure(reason, { cause: error });
   }
 }
