@@ -168,6 +168,12 @@ describe("readiness", () => {
     await nextTryComesAfter(300);
     breakOff();
     await nextTryComesAfter(15);
+    vault.google.trouble({ drop: true, times: "always" });
+    await vault.clock.advance(300_000);
+    await expect.poll(() => gates().syncLock).toMatchObject({ state: "blocked" });
+    vault.google.calm();
+    breakOff();
+    await nextTryComesAfter(15);
     expect(await tasks.ensureAppModeReady({ resume: true })).toBe(true);
   });
 

@@ -50,7 +50,8 @@ export class LockRetry {
 
 function pauseBefore({ syncLock, dataUpToDate }: AppModeSnapshot["gates"]): number {
   if (syncLock?.isFree) return FREE_LOCK_AFTER_MS;
-  const { brokenDownloads = 0 } = dataUpToDate ?? {};
+  // Without the lock, nothing has been downloaded this time.
+  const brokenDownloads = (syncLock?.ok && dataUpToDate?.brokenDownloads) || 0;
   return Math.min(RETRY_AFTER_MS * 2 ** brokenDownloads, LONGEST_PAUSE_MS);
 }
 
