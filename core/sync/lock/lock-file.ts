@@ -94,7 +94,8 @@ export async function decideByLock<Answer>(
   decide: (file: LockFile | null, stopWhenOld: () => void) => Promise<Answer>,
 ): Promise<Answer> {
   for (let reading = 1; ; reading++) {
-    const file = await readLockFile(drive);
+    // By its name Drive may find only a younger one, which another computer has overruled already.
+    const file = await readLockFile(drive, "among-all");
     const isOld = () => file !== null && !isFreshReading(file.readAt);
     try {
       return await decide(file, () => {
