@@ -53,6 +53,7 @@ test.each([
     "GET https://drive.example:8443 failed",
   ],
   ["see (https://mail.example/a(b)?q=secret).", "see (https://mail.example)."],
+  ["see (https://mail.example).", "see (https://mail.example)."],
   ['{"url":"http://a.example/t/x","n":1}', '{"url":"http://a.example","n":1}'],
   ["HTTPS://A.example/#access=1 and wss://b.example/x", "https://a.example and wss://b.example"],
   [

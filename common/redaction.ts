@@ -104,7 +104,9 @@ function shortenWebAddresses(text: string): string {
   if (!text.includes("://")) return text;
   return text.replace(/\b(?:https?|wss?):\/\/[^\s"<>`]+/gi, (address) => {
     const closing = closingSignsOf(address);
-    const url = URL.canParse(address) ? new URL(address) : null;
+    // Without them: behind a bare host they would count as part of its name.
+    const open = address.slice(0, address.length - closing.length);
+    const url = URL.canParse(open) ? new URL(open) : null;
     if (url?.origin === PAGES_ORIGIN) return address;
     return (url ? `${url.protocol}//${url.host}` : "[web address]") + closing;
   });
