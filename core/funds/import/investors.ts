@@ -1,5 +1,4 @@
 /** Finds the member of the family behind a PAN, or adds one. */
-import type { FamilyProfile } from "../../../common/records/family";
 import type { SaveOutcome } from "../../../common/records/statements";
 import { toTitleCase } from "../../../common/text";
 import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
@@ -33,11 +32,11 @@ export function findOrAddInvestor(pan: string, investorName: string): Investor {
     const outcome: SaveOutcome = { status: "upToDate" };
     const holder = resolveFromPan(known.pan);
     if (holder) return { panId: known.id, profileId: holder.profileId, outcome };
-    const profileId = findMemberWithoutPan(name);
+    const profileId = findMemberWithoutPan(investorName);
     if (profileId !== undefined) linkPan(profileId, known.id, `existing PAN ${pan}`);
     return { panId: known.id, profileId, outcome };
   }
-  const profileId = findMemberWithoutPan(name) ?? addMember(name);
+  const profileId = findMemberWithoutPan(investorName) ?? addMember(name);
   const { id: panId, result } = createOrUpdatePan(pan, name);
   linkPan(profileId, panId, `new PAN ${pan}`);
   const newValue = getProfileById(profileId)?.name;
@@ -70,11 +69,17 @@ function isSameName(one: string, other: string): boolean {
   return memberName(one).toLowerCase() === memberName(other).toLowerCase();
 }
 
-/** Somebody of that name who has a PAN already is somebody else. */
-function findMemberWithoutPan(name: string): number | undefined {
+/**
+ * Somebody of that name who has a PAN already is somebody else. Whoever is called just as the statement
+ * says comes first: a child may be named after its grandfather.
+ */
+function findMemberWithoutPan(investorName: string): number | undefined {
+  const name = memberName(investorName);
   if (!name) throw new Refusal("Investor name is required to resolve profile for PAN.");
-  const isFree = ({ id }: FamilyProfile) => getLinksByProfileAndType(id, "pans").length === 0;
-  return listProfiles().find((each) => isSameName(each.name, name) && isFree(each))?.id;
+  const free = listProfiles().filter(({ id }) => getLinksByProfileAndType(id, "pans").length === 0);
+  const called = (wanted: string) =>
+    free.find((each) => toTitleCase(each.name).toLowerCase() === wanted.toLowerCase());
+  return (called(toTitleCase(investorName)) ?? called(name))?.id;
 }
 
 function addMember(name: string): number {

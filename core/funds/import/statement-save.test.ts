@@ -235,6 +235,16 @@ describe("whose folio it is", () => {
     expect(rows(OWNERS)).toEqual([["1", toTitleCase(KABIR)]]);
   });
 
+  test("a child and a grown-up of one name, both without a PAN, each get their own", () => {
+    for (const name of ["Kabir Rao", "Kabir Rao (minor)"]) createProfile({ name });
+    const child = { ...other("1", "AAAPR1111A"), investorName: "KABIR RAO (MINOR)" };
+    save(statement([child, { ...other("2", "BBBPR2222B"), investorName: "KABIR RAO" }]));
+    expect(rows(OWNERS)).toEqual([
+      ["1", "Kabir Rao (minor)"],
+      ["2", "Kabir Rao"],
+    ]);
+  });
+
   test("a folio that passed to somebody else stays there when an older statement comes in", () => {
     const older = { from: "2023-04-01", to: "2023-12-31" };
     save(statement([{}], older));
