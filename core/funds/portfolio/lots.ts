@@ -83,9 +83,11 @@ function withRestShared<Row extends Movement>(
   let units = 0;
   let weight = 0;
   let cost = totalCost;
+  const held = new Set<Row>();
   for (const { row, kind, left } of matchLots(rows)) {
     if (kind !== "purchase" || left === 0) continue;
     if (isMeant(row)) {
+      held.add(row);
       units = add(units, left);
       weight = add(weight, multiply(left, weightOf(row)));
     } else cost = subtract(cost, multiply(left, priceOf(row)));
@@ -93,7 +95,8 @@ function withRestShared<Row extends Movement>(
   if (units < LEAST_HELD || weight === 0 || cost <= 0) return rows;
   const share = divide(cost, weight);
   return rows.map((row) => {
-    if (!isMeant(row) || kindOf(row) !== "purchase") return row;
+    // One that is gone keeps the price that it has: a later gift says nothing about it.
+    if (!isMeant(row) || kindOf(row) !== "purchase" || (row.nav && !held.has(row))) return row;
     const nav = multiply(share, weightOf(row));
     return { ...row, nav, amount: multiply(nav, row.units ?? 0) };
   });

@@ -266,3 +266,17 @@ test("a gift is no sale, and had cost what the statement leaves for it", async (
   expect(lastTwelveMonths).toMatchObject({ totalInvested: 3_000, totalRedeemed: 6_000 });
   expect(netInvestmentTimeline!.today.netInvestment).toBe(1_500);
 });
+
+test("a gift that is all sold keeps the price of its day when another one comes", async () => {
+  const gift = "Gifting of units-FROM Folio No: 1";
+  await bringIn({
+    transactions: [
+      trade("2023-04-10", gift, 2_500, 100, 25),
+      trade("2023-05-10", "Redemption", -3_000, -100, 30),
+      trade("2023-06-10", gift, 5_000, 100, 50),
+    ],
+  });
+  db.prepare("UPDATE mutual_fund_folios SET total_cost_value = 500").run();
+  const { realized, unrealized } = getFolioTransactionsSummary(1)!.performance;
+  expect([realized.totalGainLoss, unrealized.totalInvestedValue]).toEqual([500, 500]);
+});
