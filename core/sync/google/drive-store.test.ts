@@ -326,6 +326,13 @@ test.each<[isFollowed: boolean, ...servers: string[]]>([
   },
 );
 
+test("a file counts as gone only when Drive itself says so", async () => {
+  google.place(EMAIL, { id: "file", name: "zelvanti.enc", text: "image" });
+  google.redirectDownloads(USER_CONTENT);
+  google.trouble({ operation: "download", status: 404, times: "always" });
+  expect(await store.downloadBackup(EMAIL, "file", connection)).toMatchObject({ status: 302 });
+});
+
 describe("with stored tokens", () => {
   const tokens = OSKeystoreService.getInstance();
 

@@ -178,7 +178,9 @@ export class GoogleAccountClient {
     const moved = request.lengthOfFile && redirectOf(answer);
     if (!moved) return answer;
     const headers = moved.takesToken ? withToken : request.headers;
-    return askGoogle({ ...request, url: moved.url, headers, line });
+    const file = await askGoogle({ ...request, url: moved.url, headers, line });
+    // Only Drive itself knows whether a file is gone; there, it may be just the address.
+    return file.status === 404 ? answer : file;
   }
 
   private async askForTokens(fields: Record<string, string>): Promise<OAuthTokenSet> {

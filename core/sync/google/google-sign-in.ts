@@ -216,8 +216,11 @@ async function hasAnyOf(
 ): Promise<boolean> {
   if (!fileIds?.size) return false;
   const drives = GmailDriveService.getInstance();
-  const { files } = await drives.getAppDataFolderMetadata(connection.driveClient, email);
-  return files.some(({ id }) => fileIds.has(id));
+  // A drive that can't be looked into proves nothing.
+  const folder = await drives
+    .getAppDataFolderMetadata(connection.driveClient, email)
+    .catch(() => null);
+  return folder?.files.some(({ id }) => fileIds.has(id)) ?? false;
 }
 
 async function storeOAuthTokens(email: string, tokens: OAuthTokenSet): Promise<void> {
