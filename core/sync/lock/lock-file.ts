@@ -9,7 +9,6 @@ import { platform } from "../../platform/platform";
 import { downloadIfThere, isRecord, type OpenDrive, parseJson } from "../cloud/cloud-vault";
 import type { SyncDeviceIdentity } from "../google/device-identity";
 import { DriveError } from "../google/drive-errors";
-import type { Search } from "../google/drive-store";
 
 export interface SyncLockRecord {
   syncLockProtocolVersion: 1;
@@ -54,18 +53,18 @@ export function isFreshReading(readAt: number): boolean {
 }
 
 /**
- * The lock as it stands: of several files everyone takes the one made first, and only a search among all
- * knows of one that was made just now. Whoever takes the lock over puts a new file in the old one's
- * place, so it takes two looks to say there is none.
+ * The lock as it stands: of several files everyone takes the one made first. By its name Drive may find
+ * only a younger one, so each look goes through all files. Whoever takes the lock over puts a new file in
+ * the old one's place, so it takes two looks to say there is none.
  */
-export async function readLockFile(drive: OpenDrive, search?: Search): Promise<LockFile | null> {
-  return (await lookForLock(drive, search)) ?? lookForLock(drive, "among-all");
+export async function readLockFile(drive: OpenDrive): Promise<LockFile | null> {
+  return (await lookForLock(drive)) ?? lookForLock(drive);
 }
 
-async function lookForLock(drive: OpenDrive, search?: Search): Promise<LockFile | null> {
+async function lookForLock(drive: OpenDrive): Promise<LockFile | null> {
   const { storage, email, clients } = drive;
   const name = CLOUD_SYNC_LOCK_FILENAME;
-  const found = await storage.listFilesByName(email, name, clients, search);
+  const found = await storage.listFilesByName(email, name, clients, "among-all");
   const allFileIds = found.map(({ fileId }) => fileId);
   for (const { fileId, modifiedTime } of found) {
     const readAt = platform().clock.now();
@@ -94,8 +93,7 @@ export async function decideByLock<Answer>(
   decide: (file: LockFile | null, stopWhenOld: () => void) => Promise<Answer>,
 ): Promise<Answer> {
   for (let reading = 1; ; reading++) {
-    // By its name Drive may find only a younger one, which another computer has overruled already.
-    const file = await readLockFile(drive, "among-all");
+    const file = await readLockFile(drive);
     const isOld = () => file !== null && !isFreshReading(file.readAt);
     try {
       return await decide(file, () => {

@@ -3,7 +3,6 @@ import { platform } from "../../platform/platform";
 import type { OpenDrive } from "../cloud/cloud-vault";
 import { closeDrive, openDrive, primaryAccount } from "../cloud/primary-drive";
 import { getSyncDeviceIdentity } from "../google/device-identity";
-import type { Search } from "../google/drive-store";
 import {
   describeLock,
   isFreshReading,
@@ -32,12 +31,12 @@ export class LockWatch {
    * Answers when the lock was seen. A lock that is free or held elsewhere is reported, which ends
    * this computer's tenure. Rejects when the lock can't be read.
    */
-  async look(search?: Search): Promise<number> {
+  async look(): Promise<number> {
     const { tenure } = this.service;
     for (let reading = 1; reading <= MOST_READINGS; reading++) {
       this.drive ??= await this.open();
       this.own = null;
-      const file = await readLockFile(this.drive, search);
+      const file = await readLockFile(this.drive);
       if (file && !file.record) break;
       const identity = getSyncDeviceIdentity();
       if (!identity) throw new Error("Sync device identity unavailable");
@@ -55,12 +54,12 @@ export class LockWatch {
 
   /**
    * The same, for whoever looks often and writes nothing: reads the lock only when its file has changed.
-   * As it was found among all files, every other one was made later and doesn't count.
+   * It was the first of all when it was found, so every other one was made later and doesn't count.
    */
   async glance(): Promise<void> {
     this.drive ??= await this.open();
     if (this.own && (await isUnchanged(this.drive, this.own))) return;
-    await this.look("among-all");
+    await this.look();
   }
 
   private async open(): Promise<OpenDrive> {

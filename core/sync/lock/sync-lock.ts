@@ -207,7 +207,7 @@ export class SyncLockService {
         CloudKnowledge.getInstance().lockIsBeingTakenOver();
         ownFileId = await replaceLockFile(drive, file?.allFileIds ?? [], lock, beforeEachTry);
       }
-      const written = await readLockFile(drive, "among-all");
+      const written = await readLockFile(drive);
       if (!written) throw lockUnreadable();
       if (written.fileId !== ownFileId) {
         logger.warn(
