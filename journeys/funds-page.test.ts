@@ -92,8 +92,9 @@ test("the holdings are looked at as before, once somebody is selected again", as
   for (const name of ["Vikram Rao", "Asha Rao"]) await page.getByRole("checkbox", { name }).check();
   await page.keyboard.press("Escape");
   await heading("Family Accounts (2)").waitFor();
-  const names = await page.getByRole("heading", { level: 3 }).allInnerTexts();
-  expect(names).toEqual(["Asha Rao", "Vikram Rao"]);
+  // The cards follow their heading when they are ready.
+  const names = page.getByRole("heading", { level: 3 });
+  await expect.poll(() => names.allInnerTexts()).toEqual(["Asha Rao", "Vikram Rao"]);
 });
 
 test("a month comes into view each time that it is opened", async () => {
