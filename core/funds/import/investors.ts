@@ -69,17 +69,24 @@ function isSameName(one: string, other: string): boolean {
   return memberName(one).toLowerCase() === memberName(other).toLowerCase();
 }
 
+function isCalledMinor(name: string): boolean {
+  return memberName(name) !== toTitleCase(name);
+}
+
 /**
- * Somebody of that name who has a PAN already is somebody else. Whoever is called just as the statement
- * says comes first: a child may be named after its grandfather.
+ * Somebody of that name who has a PAN already is somebody else. A child may be named after its
+ * grandfather: then whoever is called a minor, as the statement says, comes first.
  */
 function findMemberWithoutPan(investorName: string): number | undefined {
-  const name = memberName(investorName);
-  if (!name) throw new Refusal("Investor name is required to resolve profile for PAN.");
-  const free = listProfiles().filter(({ id }) => getLinksByProfileAndType(id, "pans").length === 0);
-  const called = (wanted: string) =>
-    free.find((each) => toTitleCase(each.name).toLowerCase() === wanted.toLowerCase());
-  return (called(toTitleCase(investorName)) ?? called(name))?.id;
+  if (!memberName(investorName))
+    throw new Refusal("Investor name is required to resolve profile for PAN.");
+  const isMinor = isCalledMinor(investorName);
+  const free = listProfiles().filter(
+    ({ id, name }) =>
+      isSameName(name, investorName) && getLinksByProfileAndType(id, "pans").length === 0,
+  );
+  const alike = free.find(({ name }) => isCalledMinor(name) === isMinor);
+  return (alike ?? (isMinor ? free[0] : undefined))?.id;
 }
 
 function addMember(name: string): number {

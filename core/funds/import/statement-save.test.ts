@@ -211,6 +211,7 @@ describe("whose folio it is", () => {
     ["added", []],
     ["found", ["Kabir Rao"]],
     ["found by all that an earlier statement said", [toTitleCase(KABIR)]],
+    ["found as a minor without a guardian", ["Kabir Rao (minor)"]],
   ])("a child with a PAN is %s", (_, members) => {
     for (const name of members) createProfile({ name });
     save(statement([{ ...other("1", "AAAPR1111A"), investorName: KABIR }]));
@@ -235,15 +236,18 @@ describe("whose folio it is", () => {
     expect(rows(OWNERS)).toEqual([["1", toTitleCase(KABIR)]]);
   });
 
-  test("a child and a grown-up of one name, both without a PAN, each get their own", () => {
-    for (const name of ["Kabir Rao", "Kabir Rao (minor)"]) createProfile({ name });
-    const child = { ...other("1", "AAAPR1111A"), investorName: "KABIR RAO (MINOR)" };
-    save(statement([child, { ...other("2", "BBBPR2222B"), investorName: "KABIR RAO" }]));
-    expect(rows(OWNERS)).toEqual([
-      ["1", "Kabir Rao (minor)"],
-      ["2", "Kabir Rao"],
-    ]);
-  });
+  test.each(["KABIR RAO (MINOR)", KABIR])(
+    "%s and a grown-up of that name, both without a PAN, each get their own",
+    (investorName) => {
+      for (const name of ["Kabir Rao", "Kabir Rao (minor)"]) createProfile({ name });
+      const child = { ...other("1", "AAAPR1111A"), investorName };
+      save(statement([child, { ...other("2", "BBBPR2222B"), investorName: "KABIR RAO" }]));
+      expect(rows(OWNERS)).toEqual([
+        ["1", "Kabir Rao (minor)"],
+        ["2", "Kabir Rao"],
+      ]);
+    },
+  );
 
   test("a folio that passed to somebody else stays there when an older statement comes in", () => {
     const older = { from: "2023-04-01", to: "2023-12-31" };
