@@ -1,4 +1,5 @@
 /** Finds the member of the family behind a PAN, or adds one. */
+import type { FamilyProfile } from "../../../common/records/family";
 import type { SaveOutcome } from "../../../common/records/statements";
 import { toTitleCase } from "../../../common/text";
 import { DISK_FULL, hasNoRoom } from "../../app/disk-full";
@@ -57,7 +58,8 @@ export function ownerWithoutPan(
     // "Ravi Rao (2)" is another Ravi Rao.
     ({ name }) => isSameName(name.replace(/ \(\d+\)\s*$/, ""), investorName),
   );
-  return namesakes.length === 1 ? namesakes[0]!.id : recipient?.profileId;
+  const meant = namesakes.length > 1 ? ofSameAge(namesakes, investorName) : namesakes;
+  return meant.length === 1 ? meant[0]!.id : recipient?.profileId;
 }
 
 /** A child's folio says more than the name: "KABIR RAO (MINOR) U/G: ASHA RAO". */
@@ -73,20 +75,22 @@ function isCalledMinor(name: string): boolean {
   return memberName(name) !== toTitleCase(name);
 }
 
-/**
- * Somebody of that name who has a PAN already is somebody else. A child may be named after its
- * grandfather: then whoever is called a minor, as the statement says, comes first.
- */
+/** A child may be named after its grandfather: then only the child is called a minor. */
+function ofSameAge(namesakes: FamilyProfile[], investorName: string): FamilyProfile[] {
+  return namesakes.filter(({ name }) => isCalledMinor(name) === isCalledMinor(investorName));
+}
+
+/** Somebody of that name who has a PAN already is somebody else. */
 function findMemberWithoutPan(investorName: string): number | undefined {
   if (!memberName(investorName))
     throw new Refusal("Investor name is required to resolve profile for PAN.");
-  const isMinor = isCalledMinor(investorName);
   const free = listProfiles().filter(
     ({ id, name }) =>
       isSameName(name, investorName) && getLinksByProfileAndType(id, "pans").length === 0,
   );
-  const alike = free.find(({ name }) => isCalledMinor(name) === isMinor);
-  return (alike ?? (isMinor ? free[0] : undefined))?.id;
+  // Few members' names say that they are minors, but a grown-up is never called one.
+  const others = isCalledMinor(investorName) ? free : [];
+  return (ofSameAge(free, investorName)[0] ?? others[0])?.id;
 }
 
 function addMember(name: string): number {

@@ -249,6 +249,15 @@ describe("whose folio it is", () => {
     },
   );
 
+  test.each([
+    ["KABIR RAO (MINOR)", "Kabir Rao (minor)"],
+    ["KABIR RAO", "Kabir Rao"],
+  ])("%s without a PAN is %s, though two have that name", (investorName, owner) => {
+    for (const name of ["Kabir Rao", "Kabir Rao (minor)"]) createProfile({ name });
+    save(statement([{ ...other("1", ""), investorName }, {}]));
+    expect(rows(OWNERS)[0]).toEqual(["1", owner]);
+  });
+
   test("a folio that passed to somebody else stays there when an older statement comes in", () => {
     const older = { from: "2023-04-01", to: "2023-12-31" };
     save(statement([{}], older));
