@@ -10,7 +10,15 @@ import { openPortal } from "../core/portals/windows/portal-windows";
 import { SessionManager } from "../core/security/keys/session";
 import { CDSL_INVESTORS } from "../standins/portals/people";
 import { signIn } from "./portal-sign-in";
-import { clock, closeByHand, openMainWindow, portalPage, portals, seen } from "./steered-portals";
+import {
+  clock,
+  closeByHand,
+  eyes,
+  openMainWindow,
+  portalPage,
+  portals,
+  seen,
+} from "./steered-portals";
 
 const covered = (page: Page) => page.locator("#zelvanti-cover").isVisible();
 
@@ -227,6 +235,17 @@ test("a login form that never shows is uncovered in the end", async () => {
   await clock.advance(200);
   await expect.poll(() => covered(page)).toBe(false);
   await closeByHand(page, "cdsl-canceled");
+});
+
+test("a window that is closed while it opens is a canceled login, not a failure", async () => {
+  const session = await eyes.newBrowserCDPSession();
+  onTestFinished(() => session.detach());
+  await session.send("Target.setDiscoverTargets", { discover: true });
+  session.on("Target.targetCreated", ({ targetInfo: { targetId } }) => {
+    void session.send("Target.closeTarget", { targetId }).catch(() => {});
+  });
+  expect(await openPortal("cdsl", null)).toEqual({ success: true });
+  expect(seen).toEqual([["cdsl-canceled", {}]]);
 });
 
 test("a page written to a file for developers holds no login, and only this user can read it", async () => {

@@ -51,9 +51,10 @@ export async function openPortalWindow(
     ...(options.userAgent ? { userAgent: options.userAgent } : {}),
   });
   const portal = new BrowserPortal(context, options);
+  let page: Page | undefined;
   try {
     const browserContextId = (await contexts()).find((id) => !others.includes(id));
-    const [page] = await Promise.all([
+    [page] = await Promise.all([
       context.waitForEvent("page", { timeout: 0 }),
       session.send("Target.createTarget", {
         url: FIRST_PAGE,
@@ -65,8 +66,10 @@ export async function openPortalWindow(
     await page.waitForLoadState("load", { timeout: 0 });
     await portal.start(page, over);
   } catch (error) {
-    await context.close();
-    throw error;
+    // Somebody may have closed it already, which is no failure.
+    const isClosed = page?.isClosed();
+    await portal.close();
+    if (!isClosed) throw error;
   } finally {
     await session.detach().catch(() => {});
   }

@@ -74,6 +74,8 @@ export class PortalVisit implements Visit {
       onMessage: (name, args, from) => this.hear(name as PageMessage, args, from),
     });
     this.window = window;
+    // Closed while it opened, before anybody could hear of it.
+    if (window.isDestroyed()) return this.end();
     const page = new PortalPage(window, this.origin);
     this.openPage = page;
     this.capture = this.config.startCapture(this);
