@@ -93,9 +93,19 @@ test("half a date is neither saved nor dropped in silence", async () => {
   await date.focus();
   await date.dispatchEvent("focusout");
   expect(await date.inputValue()).toBe("12/08/26");
-  // Whoever leaves it for something else has the earlier one back.
-  await field("Locker number").click();
-  expect(await date.inputValue()).toBe("12/03/2024");
+  // Whoever leaves it for something else still finds what was meant as a whole one.
+  for (const [typed, left] of [
+    ["12/8/26", "12/08/26"],
+    ["31/11/2026", "31/11/2026"],
+    ["12/8", "12/03/2024"],
+  ] as const) {
+    await date.fill("");
+    await date.pressSequentially(typed);
+    await field("Locker number").click();
+    expect(await date.inputValue()).toBe(left);
+    await button("Update locker").press("Enter");
+    await told.waitFor();
+  }
   await field("Locker number").fill("\u200e\u00a001-4-2015 10:30");
   for (const key of ["a", "c"]) await page.keyboard.press(`ControlOrMeta+${key}`);
   await date.focus();
@@ -116,6 +126,27 @@ test("half a date is neither saved nor dropped in silence", async () => {
   await button("Update locker").click();
   await page.getByText("Bank locker updated.").waitFor();
   expect((await sent("lockers.update"))[0]?.[1]).toMatchObject({ rented_on: "2015-04-01" });
+});
+
+test("half a date that is gone is asked about until somebody has answered", async () => {
+  const date = field("Rented on");
+  const answers: [() => Promise<void>, rentedOn: string | null][] = [
+    [() => date.focus(), "2024-03-12"],
+    [() => dialog().locator("input[type=date]").fill("2024-03-12"), "2024-03-12"],
+    [() => date.fill(""), null],
+  ];
+  for (const [answer, rentedOn] of answers) {
+    await button("Edit the locker").click();
+    await date.fill("");
+    await date.pressSequentially("12/8");
+    await page.keyboard.press("Tab");
+    await button("Update locker").click();
+    await dialog().getByRole("alert").getByText("Please enter a valid date").waitFor();
+    await answer();
+    await button("Update locker").click();
+    await dialog().waitFor({ state: "detached" });
+    expect((await sent("lockers.update")).at(-1)?.[1]).toMatchObject({ rented_on: rentedOn });
+  }
 });
 
 test("a refused change leaves everything as it was, without a word", async () => {

@@ -8,11 +8,22 @@ import { type ClipboardEvent, useLayoutEffect, useRef, useState } from "react";
 import { inSentence } from "../../../common/text";
 import { MinimalistIcon } from "../icons";
 import { together } from "../theme/together";
-import { displayOf, type Typed, typeDate } from "./date-text";
+import { displayOf, hasYear, typeDate } from "./date-text";
 import { fieldLook, placeholderLook } from "./form-field";
 import { isSaveButton } from "./save-button";
 
 const MONO = "ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, monospace";
+
+/** What stands in the field, and the value that came of it. */
+interface Shown {
+  text: string;
+  value: string;
+  caret?: number;
+  /** Somebody left half a date here, and hasn't seen yet that it's gone. */
+  isLost?: boolean;
+}
+
+const shownFor = (value: string): Shown => ({ text: displayOf(value), value });
 
 interface DateInputWithPickerProps {
   /** Empty for no date. */
@@ -45,16 +56,13 @@ export function DateInputWithPicker({
 }: DateInputWithPickerProps) {
   const input = useRef<HTMLInputElement>(null);
   const calendar = useRef<HTMLInputElement>(null);
-  const [shown, setShown] = useState<{ text: string; caret?: number }>({ text: "" });
-  const [hasFocus, setFocus] = useState(false);
+  const [shown, setShown] = useState(() => shownFor(value));
   const earlier = useRef(value);
   const isHalf = Boolean(shown.text) && !value;
+  const isUnanswered = isHalf || shown.isLost;
 
-  // What is being typed stays until the field is left, however little of a date it is.
-  useLayoutEffect(() => {
-    const text = displayOf(value);
-    if (text || !hasFocus) setShown((last) => (last.text === text ? last : { text }));
-  }, [value, hasFocus]);
+  // It has got another date than by typing, from the calendar or from another field.
+  if (value !== shown.value) setShown(shownFor(value));
 
   // Also after a key that changed nothing: the browser has moved the caret by then.
   useLayoutEffect(() => {
@@ -64,12 +72,14 @@ export function DateInputWithPicker({
 
   useLayoutEffect(() => {
     const called = inSentence(field.label ?? "this field");
-    input.current?.setCustomValidity(isHalf ? `Please enter a valid date for ${called}.` : "");
-  }, [isHalf, field.label]);
+    input.current?.setCustomValidity(
+      isUnanswered ? `Please enter a valid date for ${called}.` : "",
+    );
+  }, [isUnanswered, field.label]);
 
-  const take = (typed: Typed) => {
-    setShown(typed);
-    onChange(typed.value);
+  const take = (next: Shown) => {
+    setShown(next);
+    onChange(next.value);
   };
   const edit: TextFieldProps["onChange"] = ({ target }) =>
     take(typeDate(shown.text, target.value, target.selectionStart ?? undefined));
@@ -95,15 +105,14 @@ export function DateInputWithPicker({
         onChange={edit}
         onFocus={() => {
           if (!isHalf) earlier.current = value;
-          setFocus(true);
+          if (shown.isLost) setShown(shownFor(value));
         }}
         onBlur={({ target, relatedTarget }) => {
           // Whoever looks a date up in another window comes back to where they were.
           const isLeft = document.activeElement !== target && !isSaveButton(relatedTarget);
-          if (isHalf && !isLeft) return;
+          if (!isHalf || !isLeft || hasYear(shown.text)) return;
           // Half a date doesn't erase a whole one; only an emptied field does.
-          if (isHalf && earlier.current) onChange(earlier.current);
-          setFocus(false);
+          take({ ...shownFor(earlier.current), isLost: true });
         }}
         placeholder={placeholder}
         size={size}
@@ -153,8 +162,9 @@ export function DateInputWithPicker({
           tabIndex={-1}
           aria-hidden
           disabled={disabled}
-          value={displayOf(value) && value}
-          onChange={(event) => onChange(event.target.value)}
+          // It tells only of another date than its own, and the lost one may have been the same.
+          value={shown.isLost ? "" : displayOf(value) && value}
+          onChange={(event) => take(shownFor(event.target.value))}
           style={behindTheButton}
         />
       )}

@@ -58,6 +58,11 @@ export function displayOf(value: string): string {
   return date ? format(date, DISPLAY_FORMAT) : "";
 }
 
+/** "12/08/26" and "31/11/2026" are no dates, but were meant as whole ones. */
+export function hasYear(text: string): boolean {
+  return /^\d\d\/\d\d\/(\d\d){1,2}$/.test(text);
+}
+
 export interface Typed {
   text: string;
   caret: number;

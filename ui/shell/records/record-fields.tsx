@@ -134,7 +134,8 @@ function Rows({ fields, draft, isPlain, children }: RowsProps) {
     if (title && last?.title === title) last.rows.push(row);
     else sections.push({ title, rows: [row] });
   }
-  return sections.map((section) => {
+  // In one list, so that a field stays the same one when another appears above it.
+  return sections.flatMap((section) => {
     const drawn = section.rows.map((row) => (
       <Row key={row[0]?.label} fields={row}>
         {(field) => children(field, field === rows[0]?.[0])}

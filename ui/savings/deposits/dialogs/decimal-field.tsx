@@ -1,39 +1,33 @@
 /** A field for an amount or a rate, which takes nothing but digits and one decimal point. */
-import type { TextFieldProps } from "@mui/material/TextField";
-import { useRef } from "react";
-import { FormTextField } from "../../../shell/fields/form-field";
+import type { ComponentProps } from "react";
+import { FilteredField } from "./filtered-field";
 
 interface DecimalFieldProps
-  extends Pick<TextFieldProps, "label" | "placeholder" | "required" | "helperText" | "slotProps"> {
-  value: string;
-  onChange(value: string): void;
+  extends Omit<ComponentProps<typeof FilteredField>, "read" | "isMisread"> {
+  isRate?: boolean;
 }
 
-export function DecimalField({ value, onChange, slotProps, ...field }: DecimalFieldProps) {
-  const isAfterLetter = useRef(false);
+export function DecimalField({ isRate, slotProps, ...field }: DecimalFieldProps) {
   return (
-    <FormTextField
+    <FilteredField
       {...field}
-      value={value}
-      onChange={({ target, nativeEvent }) => {
-        const { data } = nativeEvent as InputEvent;
-        const isTyped = data?.length === 1;
-        // Who types "Rs.500" begins with a word, and its point is no decimal one.
-        const belongsToWord = data === "." && isAfterLetter.current && !value;
-        isAfterLetter.current = isTyped && /\p{L}/u.test(data);
-        const read = isTyped ? sanitizeDecimalInput : pastedDecimal;
-        const taken = read(target.value);
-        if (taken === undefined || belongsToWord) return;
-        onChange(taken);
-        // The browser puts the caret behind a text that was changed, and the next digit with it.
-        const caret =
-          read(target.value.slice(0, target.selectionStart ?? 0))?.length ?? taken.length;
-        if (taken !== target.value) queueMicrotask(() => target.setSelectionRange(caret, caret));
-      }}
+      read={(text, isTyped) => (isTyped ? sanitizeDecimalInput(text) : pastedDecimal(text))}
+      isMisread={(keys) => !isRate && hasOtherWord(keys)}
       slotProps={{ ...slotProps, htmlInput: { inputMode: "decimal" } }}
     />
   );
 }
+
+/**
+ * "5 lakh" isn't 5, nor "1 lakh 5000" 15000, but "500 Rs" is 500. Whoever sees the 5 and types "00000" right
+ * behind the word has put it right.
+ */
+function hasOtherWord(keys: string): boolean {
+  const words = keys.match(/(?<=\d.*)(?<!\p{L})\p{L}+(?![\p{L}\d])/gu) ?? [];
+  return words.some((word) => !RUPEES.some((name) => name.startsWith(word.toLowerCase())));
+}
+
+const RUPEES = ["rs", "inr", "rupees"];
 
 /**
  * "Rs. 5,00,000.00" is 500000.00. Neither "5 lakh" nor "5.00.000" is 5, and a date is no amount: what
@@ -44,7 +38,9 @@ function pastedDecimal(text: string): string | undefined {
   return ONE_NUMBER.exec(bare)?.[1]?.replace(/[,\s]/g, "");
 }
 
-const ONE_NUMBER = /^[^\p{L}\p{N}.]*(\d*(?:[,\s]+\d{2,3})*(?:\.\d*)?)[^\p{L}\p{N}]*$/u;
+/** "5,00,000 365" and "500000 365" are two. */
+const ONE_NUMBER =
+  /^[^\p{L}\p{N}.]*((?:\d{1,3}(?:(?:\s*,\s*\d{2,3})+|(?:\s+\d{2,3})+)|\d*)(?:\.\d*)?)[^\p{L}\p{N}]*$/u;
 
 /** Keeps the digits and the first decimal point. */
 function sanitizeDecimalInput(text: string): string {

@@ -128,11 +128,11 @@ export function depositForm(
           label: number.label,
           placeholder: number.example,
         },
-        { kind: "amount", ...decimal(amount, kind.amountLabel, kind.amountExample) },
+        decimal("amount", amount, kind.amountLabel, kind.amountExample),
       ],
       [
         { kind: "date", column: start, label: kind.startLabel, required: true },
-        { kind: "percent", ...decimal("interest_rate", "Interest rate (% p.a.)", "7.25") },
+        decimal("percent", "interest_rate", "Interest rate (% p.a.)", "7.25"),
       ],
       { kind: "text", column: "maturity_date", label: "Maturity date", control: TenureField },
       [
@@ -197,16 +197,19 @@ export function depositForm(
 }
 
 function decimal<Column extends keyof DepositDraft & keyof AnyDeposit>(
+  kind: "amount" | "percent",
   column: Column,
   label: string,
   placeholder: string,
 ) {
   return {
+    kind,
     column,
     label,
     control: ({ draft, change }: InputProps<DepositDraft>) => (
       <DecimalField
         required
+        isRate={kind === "percent"}
         label={label}
         placeholder={placeholder}
         value={draft[column] as string}

@@ -7,13 +7,13 @@ import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { useId, useState } from "react";
 import { DateInputWithPicker } from "../../../shell/fields/date-field";
-import { FormTextField } from "../../../shell/fields/form-field";
 import { formatCurrencyShort } from "../../../shell/formats/money";
 import { maskCurrencyForDisplay } from "../../../shell/privacy/masking";
 import { usePrivacy } from "../../../shell/privacy/privacy-provider";
 import type { InputProps } from "../../../shell/records/record-form";
 import { DecimalField } from "./decimal-field";
 import type { DepositDraft } from "./deposit-terms";
+import { FilteredField } from "./filtered-field";
 
 const TENURE_PARTS = [
   { column: "tenure_years", label: "Years" },
@@ -70,12 +70,14 @@ interface TenurePartProps {
 function TenurePart({ label, value, onChange }: TenurePartProps) {
   const [hasFocus, setFocus] = useState(false);
   return (
-    <FormTextField
+    <FilteredField
       label={label}
       value={hasFocus && value === "0" ? "" : value}
       onFocus={() => setFocus(true)}
       onBlur={() => setFocus(false)}
-      onChange={({ target }) => onChange(sanitizeIntegerInput(target.value) || "0")}
+      onChange={(typed) => onChange(typed || "0")}
+      read={sanitizeIntegerInput}
+      isMisread={hasSeveralNumbers}
       slotProps={{ htmlInput: { inputMode: "numeric", style: { textAlign: "center" } } }}
       sx={{ width: 68 }}
     />
@@ -144,6 +146,11 @@ function estimateCaption({ interest }: Estimate, isDataHidden: boolean): string 
 /** Whole rupees as somebody would type them, however many. */
 export function plainDigits(rupees: number): string {
   return BigInt(rupees).toString();
+}
+
+/** "1.5" is neither 1 nor 15. */
+function hasSeveralNumbers(keys: string): boolean {
+  return /\d\D+\d|\.\d/.test(keys);
 }
 
 function sanitizeIntegerInput(text: string): string {
