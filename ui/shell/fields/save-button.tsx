@@ -1,6 +1,7 @@
 /**
- * The button that saves what stands in the fields around it. While one of them holds half a date, it
- * says so and saves nothing: the field tells by its own validity, and waits when this button is pressed.
+ * The button that saves what stands in the fields around it. While one of them couldn't read what was typed,
+ * half a date for instance, it says so and saves nothing: the field tells by its own validity, and waits when
+ * this button is pressed.
  */
 import Button, { type ButtonProps } from "@mui/material/Button";
 
