@@ -8,6 +8,7 @@ import { followDirections } from "./directions";
 import { createMainWindow, handleProtocolUrl, showFirstWindow } from "./main-window";
 import { createBrowserPlatform } from "./platform/browser/browser-platform";
 import { platform, usePlatform } from "./platform/platform";
+import { printAside } from "./platform/printer.mjs";
 import { loadSettingsFile } from "./platform/settings";
 import { outliveTerminal } from "./platform/terminal";
 import { startFeatures } from "./requests";
@@ -26,6 +27,7 @@ const DEEP_LINK_SCHEME = "zelvanti";
 // Outside of the start, whose failures need a platform to speak through.
 const applicationFolder = join(import.meta.dirname, "..");
 const notices: string[] = [];
+printAside();
 loadSettingsFile(applicationFolder);
 usePlatform(createBrowserPlatform(applicationFolder, (line) => notices.push(line)));
 
@@ -68,7 +70,10 @@ async function openApplication(): Promise<void> {
   BackgroundTaskManager.getInstance().onAppStartup();
   followDirections(startFeatures());
   await createMainWindow();
-  console.log("Zelvanti is open in its own window. To end it, press Ctrl+C here.");
+  console.log(
+    "Zelvanti is open in its own window. To end it, close its window or press Ctrl+C here. " +
+      "Leave this one open until then.",
+  );
   try {
     application.registerLinkScheme(DEEP_LINK_SCHEME);
   } catch (error) {

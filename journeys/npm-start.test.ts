@@ -46,7 +46,8 @@ test.skipIf(process.platform === "win32")(
       });
 
     const samples = "Samples of all controls: http://127\\.0\\.0\\.1:\\d+\n";
-    const greeting = "Zelvanti is open in its own window. To end it, press Ctrl\\+C here\\.\n";
+    const greeting =
+      "Zelvanti is open in its own window. To end it, close its window or press Ctrl\\+C here\\. Leave this one open until then\\.\n";
     await expect.poll(() => output).toMatch(new RegExp(`^${samples}${greeting}$`));
     const page = await windowOf(dataFolder);
     await page.getByLabel("Master Password").fill(MASTER_PASSWORD);
@@ -100,6 +101,42 @@ test.runIf(process.platform === "linux").each([
     rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 });
   },
 );
+
+/** Answers what the terminal showed, and the status in which the application ended there. */
+function startAtTerminal(typed: string, settings: Record<string, string>) {
+  const terminal = spawn("script", ["-qec", 'read typed; "$NODE" "$PROGRAM"', "/dev/null"], {
+    env: { ...process.env, NODE: process.execPath, PROGRAM, ...settings },
+    stdio: ["pipe", "pipe", "ignore"],
+  });
+  let output = "";
+  terminal.stdout.on("data", (part) => {
+    output += part;
+  });
+  terminal.stdin.write(`${typed}\n`);
+  return once(terminal, "close").then(([status]) => ({ status, output }));
+}
+
+test.runIf(process.platform === "linux")(
+  "a terminal that takes no output holds up neither the window nor the end",
+  async () => {
+    const dataFolder = mkdtempSync(join(tmpdir(), "zelvanti-journey-"));
+    const settings = { ZELVANTI_DATA_FOLDER: dataFolder, ZELVANTI_BROWSER_PORT: "0" };
+    const ended = startAtTerminal("\x13", settings); // Ctrl+S
+    const page = await windowOf(dataFolder);
+    await page.getByRole("heading", { name: "Welcome" }).waitFor();
+    await page.close();
+    expect(await ended).toEqual({ status: 0, output: "" });
+    rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 });
+  },
+);
+
+test.runIf(process.platform === "linux")("a failing start ends with its reason", async () => {
+  const settings = { ZELVANTI_DATA_FOLDER: PROGRAM, DISPLAY: "" };
+  expect(await startAtTerminal("", settings)).toEqual({
+    status: 1,
+    output: expect.stringContaining("there is a file in its place.\r\n"),
+  });
+});
 
 test.skipIf(process.platform === "win32").each([
   ["while it is being filled", async () => {}],

@@ -19,6 +19,7 @@ import type {
   WindowOptions,
   Windows,
 } from "../platform";
+import { linesPrinted } from "../printer.mjs";
 import { processSealing } from "../sealing";
 import { FOLDER_ARGUMENT, makersKey, setting, testSetting, updateSource } from "../settings";
 import { followStarter } from "../starter";
@@ -69,7 +70,7 @@ export function createBrowserPlatform(
   const end = (status: number) => {
     const ended = Promise.all([windows.end(), deviceUnlock.end(CLOSING_LIMIT_MS)]);
     const lastSteps = ended.then(() => updates.applicationEnds());
-    void lastSteps.finally(() => process.exit(status));
+    void lastSteps.finally(linesPrinted).finally(() => process.exit(status));
   };
 
   const application: Application = {
@@ -117,6 +118,7 @@ export function createBrowserPlatform(
       const title = "Zelvanti can't start";
       console.error(`${title}.\n${reason}`);
       if (hasDisplay()) await showMessageBox(title, reason);
+      await linesPrinted();
       process.exit(1);
     },
     async takeFolderLock(patienceMs, onLaterStart) {
