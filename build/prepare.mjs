@@ -5,6 +5,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { inspect } from "node:util";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
@@ -60,7 +61,8 @@ function readPackages(file) {
 function installPackages() {
   console.log("Installing what Zelvanti is built with. The first time this takes a few minutes …");
   // npm is a script on Windows, which only a shell starts.
-  const npm = spawnSync("npm ci --no-audit --no-fund --loglevel=error", {
+  // Only with warnings it tells why a ready-made file can't be had.
+  const npm = spawnSync("npm ci --no-audit --no-fund --loglevel=warn", {
     cwd: root,
     stdio: ["ignore", "ignore", "pipe"],
     encoding: "utf8",
@@ -68,7 +70,8 @@ function installPackages() {
     shell: true,
   });
   if (npm.status === 0) return;
-  const output = npm.stderr ?? "";
+  // Its own warnings are of no use here, and can look like the fault.
+  const output = (npm.stderr ?? "").replace(/^npm warn [^\n]*\n/gim, "");
   const [, advice] =
     INSTALL_FAULTS.find(
       ([signs, , system = process.platform]) => system === process.platform && signs.test(output),
@@ -85,15 +88,27 @@ function installPackages() {
   );
 }
 
+/** @type {[sign: RegExp, advice: string]} */
+const BLOCKED = [
+  /Application Control policy/,
+  "Windows blocks a file that Zelvanti needs. See Windows Security, App & browser control.",
+];
+
 /**
  * What npm says when something is wrong with this computer, and what helps; some of it on one system only.
  * @type {[signs: RegExp, advice: string, system?: NodeJS.Platform][]}
  */
 const INSTALL_FAULTS = [
+  // The two reasons why something that comes ready-made is compiled all the same.
+  BLOCKED,
+  [
+    /prebuild-install warn install .*(ENOTFOUND|EAI_AGAIN|ECONN|ETIMEDOUT|timed out|hang up|disconnected)/,
+    "Please check that github.com can be reached, then start again.",
+  ],
   [
     /gyp ERR! (stack Error: not found: make|find Python|find VS)|No Xcode|(g\+\+|cc): not found/i,
     "One of them has to be compiled here. Please use a version for which it comes ready-made (on macOS and " +
-      "Windows Node.js 22, 24 or 26; never on Intel Macs and Windows on ARM), or install a C++ compiler, " +
+      "Windows Node.js 22, 24 or 26; never on Windows on ARM), or install a C++ compiler, " +
       "make and Python (on Debian build-essential and python3, on a Mac by xcode-select --install), then " +
       "start again.",
   ],
@@ -113,6 +128,9 @@ function checkCredentialStore() {
     require("@napi-rs/keyring");
   } catch (error) {
     if (process.platform !== "win32") throw error;
+    const [sign, advice] = BLOCKED;
+    // The package hides its reasons behind each other.
+    if (sign.test(inspect(error, { depth: Number.POSITIVE_INFINITY }))) throw new Error(advice);
     throw new Error(
       "Please install Microsoft's Visual C++ runtime from " +
         "https://aka.ms/vs/17/release/vc_redist.x64.exe, then start again.",

@@ -40,21 +40,63 @@ function prepareOnWindows(credentialStore: string, shell?: string): string {
   return `${stdout}${stderr}`;
 }
 
-test("a credential store that doesn't load for want of a library says which one", () => {
-  const store = 'throw new Error("Cannot find native binding. npm has a bug …");';
-  expect(prepareOnWindows(store)).toBe(
+const BLOCKED =
+  "Windows blocks a file that Zelvanti needs. See Windows Security, App & browser control.\n";
+
+test.each([
+  [
+    "The specified module could not be found.",
     "Please install Microsoft's Visual C++ runtime from https://aka.ms/vs/17/release/vc_redist.x64.exe, then start again.\n",
+  ],
+  ["An Application Control policy has blocked this file.", BLOCKED],
+])("a credential store that doesn't load says what helps: %s", (reason, advice) => {
+  // As the package does: each file that it tried stands behind the next one.
+  const tried = ["1", "2", "3", "4"].reduce(
+    (cause, file) => `new Error("Cannot find ${file}", { cause: ${cause} })`,
+    `new Error("${reason}")`,
   );
+  expect(prepareOnWindows(`throw ${tried};`)).toBe(advice);
 });
 
 testWithShell("an installation that works gives no warning", () => {
   expect(prepareOnWindows("", "exit 0")).toBe(INSTALLING);
 });
 
-testWithShell("packages that a running Zelvanti has loaded are no matter of permissions", () => {
-  const text =
-    "npm error EPERM: operation not permitted, unlink 'C:\\zelvanti\\better_sqlite3.node'";
-  expect(prepareOnWindows("", `echo "${text}" >&2; exit 1`)).toBe(
-    `${INSTALLING}The packages could not be installed.\nPlease close Zelvanti first.\n`,
-  );
+const UNREACHABLE = "Please check that github.com can be reached, then start again.\n";
+
+testWithShell.each([
+  ["has no name", "getaddrinfo ENOTFOUND github.com", UNREACHABLE],
+  ["refuses", "connect ECONNREFUSED 20.207.73.82:443", UNREACHABLE],
+  ["is silent", "Request timed out", UNREACHABLE],
+  ["has a file that is blocked", "An Application Control policy has blocked this file.", BLOCKED],
+  [
+    "has no file for this computer",
+    "No prebuilt binaries found",
+    expect.stringContaining("One of them has to be compiled here."),
+  ],
+])("when the place of the ready-made files %s, the advice fits", (_place, reason, advice) => {
+  const lines = [
+    `prebuild-install warn install ${reason}`,
+    "gyp ERR! find VS You need Visual Studio",
+  ];
+  expect(adviceAfter(lines.map((line) => `npm error ${line}`))).toEqual(advice);
 });
+
+testWithShell("packages that a running Zelvanti has loaded are no matter of permissions", () => {
+  const refusal = "EPERM: operation not permitted";
+  expect(adviceAfter([`npm error ${refusal}, unlink 'C:\\zelvanti\\better_sqlite3.node'`])).toBe(
+    "Please close Zelvanti first.\n",
+  );
+  // What npm couldn't clear away after a failure is no reason for it.
+  const odd = "npm error Odd";
+  expect(adviceAfter([`npm warn cleanup ${refusal}, rmdir 'C:\\argon2'`, odd])).toBe(`${odd}\n`);
+});
+
+/** What somebody reads when npm fails with these lines, which it has only for those who want its warnings. */
+function adviceAfter(lines: string[]): string {
+  const say = `cat >&2 <<'END'\n${lines.join("\n")}\nEND\n`;
+  const text = prepareOnWindows("", `case "$*" in *--loglevel=warn*) ${say} esac; exit 1`);
+  const beginning = `${INSTALLING}The packages could not be installed.\n`;
+  expect(text.slice(0, beginning.length)).toBe(beginning);
+  return text.slice(beginning.length);
+}

@@ -5,6 +5,5 @@ import { prepare } from "./prepare.mjs";
 
 prepare();
 printAside();
-
 await import("./build-changes.mjs");
 await import("../dist/standins/start.js");
