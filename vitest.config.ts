@@ -13,10 +13,15 @@ const LIMITS = {
   expect: { poll: { timeout: 120_000 } },
 };
 
+/** As in the build: the project may be read through a link (build/vite-folder.mjs). */
+const resolve = { preserveSymlinks: true };
+
 export default defineConfig({
+  resolve,
   test: {
     projects: [
       {
+        resolve,
         test: {
           ...LIMITS,
           name: "rules",
@@ -27,6 +32,7 @@ export default defineConfig({
         },
       },
       {
+        resolve,
         test: {
           ...LIMITS,
           name: "journeys",

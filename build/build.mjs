@@ -6,11 +6,15 @@ import { fileURLToPath } from "node:url";
 import { build } from "vite";
 import { fingerprint, noteBuild } from "./fingerprint.mjs";
 import { putInPlace } from "./put-in-place.mjs";
+import { viteFolder } from "./vite-folder.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 // Built aside and put in place as a whole, so that nothing ever starts from half a build.
 const outDir = mkdtempSync(join(root, ".build-"));
 process.on("exit", () => rmSync(outDir, { recursive: true, force: true }));
+
+const sources = viteFolder(root);
+const resolve = { preserveSymlinks: true };
 
 /** Programs that run on Node.js. */
 const PROGRAMS = {
@@ -27,7 +31,8 @@ const PROGRAMS = {
 /** @param {string} entry @param {string} file */
 const pageScript = (entry, file) =>
   build({
-    root,
+    root: sources,
+    resolve,
     configFile: false,
     logLevel: "warn",
     publicDir: false,
@@ -42,7 +47,8 @@ const pageScript = (entry, file) =>
 
 const programs = () =>
   build({
-    root,
+    root: sources,
+    resolve,
     configFile: false,
     logLevel: "warn",
     publicDir: false,
@@ -61,7 +67,10 @@ const programs = () =>
 
 const pages = () =>
   build({
-    configFile: fileURLToPath(new URL("../ui/vite.config.ts", import.meta.url)),
+    root: join(sources, "ui"),
+    publicDir: join(sources, "assets"),
+    resolve,
+    configFile: join(sources, "ui", "vite.config.ts"),
     logLevel: "warn",
     build: { outDir: join(outDir, "ui") },
   });

@@ -5,12 +5,16 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { installOwnScreen, prepare } from "./prepare.mjs";
+import { viteFolder } from "./vite-folder.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 // Everything that tests leave behind lies here, and goes with this process.
 const scratch = mkdtempSync(join(tmpdir(), "zelvanti-"));
 process.on("exit", () => rmSync(scratch, { recursive: true, force: true, maxRetries: 5 }));
 const env = { ...process.env, TMPDIR: scratch, TEMP: scratch, TMP: scratch };
+// The tests run where Vite reads them, and Node.js must not look behind that link either.
+const project = viteFolder(root);
+if (project !== root) env.NODE_OPTIONS = "--preserve-symlinks --preserve-symlinks-main";
 const results = join(scratch, "results.json");
 
 const STEPS = [
@@ -22,6 +26,7 @@ const STEPS = [
     "tests",
     "node_modules/vitest/vitest.mjs",
     "run",
+    `--root=${project}`,
     "--reporter=default",
     "--reporter=json",
     `--outputFile.json=${results}`,
@@ -34,7 +39,7 @@ installOwnScreen();
 
 for (const [name, program, ...args] of STEPS) {
   const begun = Date.now();
-  const { status } = spawnSync(process.execPath, [program, ...args], {
+  const { status } = spawnSync(process.execPath, [join(project, program), ...args], {
     cwd: root,
     env,
     stdio: "inherit",

@@ -5,6 +5,7 @@
  */
 import { extname, join } from "node:path";
 import type { Rollup } from "vite";
+import { viteFolder } from "../../build/vite-folder.mjs";
 import { type RunningServer, serve } from "../controls";
 
 const CONTENT_TYPES: Record<string, string> = {
@@ -17,8 +18,9 @@ const CONTENT_TYPES: Record<string, string> = {
 /** `root` is the folder of the project's sources. */
 export function serveSamples(root: string): Promise<RunningServer> {
   let files = new Map<string, string | Uint8Array>();
+  const folder = join(viteFolder(root), "standins", "samples");
   return serve(async ({ url = "/" }, response) => {
-    if (url === "/") files = await build(root);
+    if (url === "/") files = await build(folder);
     const path = url === "/" ? "index.html" : url.slice(1);
     const file = files.get(path);
     if (file === undefined) return void response.writeHead(404).end();
@@ -26,11 +28,12 @@ export function serveSamples(root: string): Promise<RunningServer> {
   });
 }
 
-async function build(root: string) {
+async function build(folder: string) {
   const vite = await import("vite");
   const { output } = (await vite.build({
     configFile: false,
-    root: join(root, "standins", "samples"),
+    root: folder,
+    resolve: { preserveSymlinks: true },
     base: "./",
     logLevel: "error",
     publicDir: false,
