@@ -8,8 +8,9 @@ const PRINTER = `
   process.stdout.on("error", () => process.exit());
   process.stdin.pipe(process.stdout);`;
 
-/** Only a terminal that takes no output needs longer. */
-const LAST_LINES_MS = 500;
+/** Only a terminal that takes no output needs longer: until the printer has surely started, and for a line. */
+const PRINTER_STARTED_MS = 2000;
+const LINE_MS = 200;
 
 /** @type {import("node:child_process").ChildProcess | undefined} */
 let printer;
@@ -36,6 +37,6 @@ export function linesPrinted() {
     if (!printer) return resolve();
     printer.once("exit", resolve);
     printer.stdin.end();
-    setTimeout(resolve, LAST_LINES_MS);
+    setTimeout(resolve, Math.max(LINE_MS, PRINTER_STARTED_MS - performance.now()));
   });
 }
