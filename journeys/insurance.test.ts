@@ -126,20 +126,21 @@ test("policies add up to what the family is insured for", async () => {
 });
 
 test("a yearly policy doesn't run out unannounced", async () => {
-  const year = { premium_frequency: "annually", premium_due_date: "2024-05-01" };
-  for (const [kind, display_name, links] of [
-    ["life", "Endowment", INSURED],
-    ["health", "Floater", INSURED],
-    ["vehicle", "Car cover", await addVehicle("Honda City")],
+  const vehicle = await addVehicle("Honda City");
+  for (const [kind, display_name, premium_due_date, links] of [
+    ["life", "Endowment", "2024-05-01", INSURED],
+    ["health", "Floater", "2024-05-01", INSURED],
+    ["vehicle", "Car cover", "2024-05-01", vehicle],
+    ["vehicle", "Roadside help", null, vehicle],
   ] as const) {
-    const policy = { display_name, ...year, policy_end_date: "2025-04-30" };
+    const policy = { display_name, premium_due_date, policy_end_date: "2025-04-30" };
     await app.call(`insurance.${kind}.createPolicy`, policy, links);
   }
   await open();
   await expect
     .poll(() => textOf("Upcoming renewals"))
-    .toBe("UPCOMING RENEWALS 2 Premium due within 30 days");
-  for (const name of ["Floater", "Car cover"])
+    .toBe("UPCOMING RENEWALS 3 Premium due within 30 days");
+  for (const name of ["Floater", "Car cover", "Roadside help"])
     expect(await cardText(name)).toMatch(/Due in 21 days.* PREMIUM DUE \| 1 May 2025/);
   expect(await cardText("Endowment")).toMatch(/Active.* PREMIUM DUE \| —/);
 });

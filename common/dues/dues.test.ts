@@ -187,6 +187,12 @@ describe("policies", () => {
     ["monthly", "2025-01-20", "2025-05-19", null],
     ["single_premium", "2025-05-10", "2025-05-09", null],
     ["annually", "2025-04-20", null, null],
+    ["annually", null, "2025-04-19", "2025-04-20"],
+    [null, " ", "2025-05-09", "2025-05-10"],
+    ["annually", null, "2025-05-10", null],
+    ["annually", null, "2025-04-09", null],
+    ["annually", "soon", "2025-04-19", null],
+    ["single_premium", null, "2025-04-19", null],
   ])("%s from %s until %s: renewal on %s", (frequency, due, end, renewal) => {
     expect(getRenewalDate(policy(frequency, due, end), today)).toBe(renewal);
   });
