@@ -122,3 +122,31 @@ test("the page learns of a new owner, however soon the dialog closes", async () 
   await text("All folios are linked to family members").waitFor();
   await page.getByRole("heading", { name: "Ravi Rao" }).waitFor();
 });
+
+test("who can't delete a member finds where the folios can be given to somebody else", async () => {
+  const { profile } = await app.call<{ profile: { id: number } }>("family.createProfile", {
+    name: "Subramanian K",
+  });
+  await app.call("mutualFunds.setFolioProfile", folioId, profile.id);
+  const remove = async () => {
+    await app.open(`/family/${profile.id}`);
+    await button("More actions").first().click();
+    await page.getByRole("menuitem", { name: "Delete profile" }).click();
+    await button("Delete").click();
+  };
+  await remove();
+  await text(
+    "Subramanian K is linked to mutual fund folios (give them to somebody else in Mutual Funds, ⋮, Family Accounts). Please remove and try again.",
+  ).waitFor();
+
+  await app.open("/assets/mutual-funds");
+  await button("More mutual fund actions").click();
+  await page.getByRole("menuitem", { name: "Family Accounts" }).click();
+  const owner = dialog("Link folios to family").getByRole("combobox", { name: "Linked to" });
+  await owner.filter({ hasText: "Subramanian K" }).click();
+  await page.getByRole("option", { name: "Asha Rao" }).click();
+  await button("Save").click();
+  await text("✓ Saved").waitFor();
+  await remove();
+  await text("Profile deleted successfully.").waitFor();
+});

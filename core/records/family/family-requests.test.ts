@@ -314,7 +314,7 @@ describe("a member is deleted", () => {
     [
       "mutual_fund_folios (id, folio_number, isin, created_at, updated_at) VALUES (1, '7', 'I', '', '')",
       "mutual_fund_folio_profiles (folio_id, source, profile_id) VALUES (1, 'manual'",
-      "mutual fund folios",
+      "mutual fund folios (give them to somebody else in Mutual Funds, ⋮, Family Accounts)",
     ],
     [
       "misc_assets (id, display_name, current_value) VALUES (1, 'Piano', 1)",
