@@ -142,13 +142,27 @@ test("a damaged document is mended from the drive, else by adding it again", asy
   await backUp();
   await expect.poll(onDrive).toBeTruthy();
 
-  const damage = () =>
-    truncateSync(join(app.dataFolder, "vault", "documents", `${documentId}.enc`), 20);
+  const sealed = join(app.dataFolder, "vault", "documents", `${documentId}.enc`);
+  const damage = () => truncateSync(sealed, 20);
   damage();
   expect(await read(documentId)).toBe("the deed");
   app.world.google.remove(OWNER, "deed.txt");
   damage();
   expect(await read(documentId)).toBe("closed");
+
+  // As if another computer had added it, and not sent it yet.
+  rmSync(sealed);
+  await app.open(`/vault/documents/${folder?.id}`);
+  const onItsWay = app.page.getByText(
+    "This document isn't on this computer yet. It comes from Google Drive once the computer that added it has sent it and this one is online.",
+    { exact: true },
+  );
+  await app.page.getByRole("button", { name: "Download deed.txt" }).click();
+  await onItsWay.waitFor();
+  await onItsWay.waitFor({ state: "detached" });
+  await app.page.getByRole("button", { name: "deed.txt", exact: true }).click();
+  await app.page.getByRole("dialog").locator(onItsWay).waitFor();
+
   expect(await addToFolder(path, folder?.id)).toMatchObject({ documentId, isDuplicate: true });
   expect(await read(documentId)).toBe("the deed");
   await backUp();

@@ -51,6 +51,9 @@ export const ATTACH_DOCUMENTS_TO_ENTITY_MAX = 5;
 /** What the vault's root is called, beside the names of its folders. */
 export const ROOT_LABEL = "Documents";
 
+/** The core's words for a document whose file isn't on this computer. */
+export const FILE_NOT_FOUND = "File not found";
+
 export const FOLDER_NAME_TAKEN = "Folder with this name already exists.";
 
 export type DocumentListResult =

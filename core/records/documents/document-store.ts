@@ -5,7 +5,7 @@
 import { readFileSync, rmSync, statSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { basename, dirname } from "node:path";
-import type { DocumentContentResult } from "../../../common/records/documents";
+import { type DocumentContentResult, FILE_NOT_FOUND } from "../../../common/records/documents";
 import { flushFolder } from "../../app/atomic-write";
 import { auditLog, logger } from "../../app/log";
 import { nameInLog } from "../../app/name-in-log";
@@ -228,7 +228,7 @@ export async function getDocumentContent(documentId: string): Promise<DocumentCo
     const open = () =>
       withBackupKey((key) => {
         if (!key) throw new Refusal("Not authenticated");
-        if (!hasDocumentFile(localPath)) throw new Refusal("File not found");
+        if (!hasDocumentFile(localPath)) throw new Refusal(FILE_NOT_FOUND);
         return readSealed(localPath, key);
       });
     const data = await openOrFetch(documentId, open);

@@ -1,6 +1,7 @@
 import { desktopBridge } from "../bridge/desktop-shell";
 import { logger } from "../bridge/logger";
 import { useSnackbar } from "../snackbar";
+import { documentProblem } from "./file-texts";
 
 /** Saves a document where the user says, and tells how that went. */
 export function useDocumentDownload(failure: string): (documentId: string) => Promise<void> {
@@ -16,7 +17,7 @@ export function useDocumentDownload(failure: string): (documentId: string) => Pr
       if (answer.success) return showSnackbar("Document saved successfully", "success");
       if (answer.canceled) return;
       logger.error("Failed to save document:", answer.error);
-      showSnackbar(answer.error || failure, "error");
+      showSnackbar(documentProblem(answer.error) || failure, "error");
     } catch (error) {
       logger.error("Error saving document:", error);
       showSnackbar(failure, "error");

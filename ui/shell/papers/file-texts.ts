@@ -1,6 +1,6 @@
 /** How the files of the documents vault read wherever one is shown. */
 import { alpha, type Theme } from "@mui/material/styles";
-import type { VaultDocument } from "../../../common/records/documents";
+import { FILE_NOT_FOUND, type VaultDocument } from "../../../common/records/documents";
 import { counted } from "../../../common/text";
 import { formatTimeAgo } from "../formats/dates";
 
@@ -43,6 +43,14 @@ export function vaultFileCaption({ mimeType, fileSize, createdAt }: VaultDocumen
   ];
   return parts.join(" · ");
 }
+
+/** Why a document doesn't open. "File not found" beside "Delete" would make people give it up for lost. */
+export function documentProblem(error: string): string {
+  return error === FILE_NOT_FOUND ? NOT_HERE_YET : error;
+}
+
+const NOT_HERE_YET =
+  "This document isn't on this computer yet. It comes from Google Drive once the computer that added it has sent it and this one is online.";
 
 export const REMOVE_ATTACHMENT_EXPLAINER =
   "Removing this attachment only unlinks the file from here. The file remains safely in your Vault.";

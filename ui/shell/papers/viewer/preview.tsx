@@ -10,7 +10,7 @@ import { logger } from "../../bridge/logger";
 import { type IconName, MinimalistIcon } from "../../icons";
 import { useLatestAnswer } from "../../latest-answer";
 import { screen } from "../../page/routing";
-import { formatFileSize } from "../file-texts";
+import { documentProblem, formatFileSize } from "../file-texts";
 import { TEXT_PREVIEW_MAX_BYTES } from "../preview-measures";
 import { TextPreviewView, TextTooLarge } from "./text-preview";
 
@@ -55,7 +55,10 @@ function Content({ kind, document }: { kind: PreviewKind; document: VaultDocumen
       fetchContent(document.id),
       (answer) => {
         if (answer.success && answer.data) setData(answer.data);
-        else setProblem((!answer.success && answer.error) || "Failed to load preview");
+        else
+          setProblem(
+            (!answer.success && documentProblem(answer.error)) || "Failed to load preview",
+          );
       },
       (error) => {
         logger.error("DocumentManagerModal: preview failed", error);
