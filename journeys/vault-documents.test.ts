@@ -147,6 +147,37 @@ test("folders and files are made, renamed, moved and deleted", async () => {
   await text("5 folders · 0 documents").waitFor();
 });
 
+test("an added document comes into sight, on whatever page it has its place", async () => {
+  const { folderId } = await fillVault();
+  for (let number = 1; number < 8; number++) await addFolder(`Folder ${number}`);
+  /** From the first "Add document" on the page. */
+  const add = async (name: string) => {
+    const [chooser] = await Promise.all([
+      page.waitForEvent("filechooser"),
+      page.getByText("Add document", { exact: true }).first().click(),
+    ]);
+    await chooser.setFiles(paper(name, name));
+    const isInSight = () =>
+      button(name).evaluate((row) => row.getBoundingClientRect().bottom < innerHeight);
+    await expect.poll(isInSight, { message: name }).toBe(true);
+  };
+  const search = page.getByPlaceholder("Search by name…");
+  await app.open("/vault/documents");
+  await search.fill("a.txt");
+  await button("Add").click();
+  await add("will.txt");
+  expect(await search.inputValue()).toBe("");
+  await text("11–16 of 16").waitFor();
+  await page.getByRole("combobox", { name: "Rows per page" }).click();
+  await page.getByRole("option", { name: "25" }).click();
+  await button("Add").click();
+  await add("deed.txt");
+
+  await app.open(`/vault/documents/${folderId}`);
+  await button("Go to next page").click();
+  await add("return.txt");
+});
+
 test("documents anywhere in the vault are attached to a member's PAN, five at most", async () => {
   await fillVault();
   await openMember();

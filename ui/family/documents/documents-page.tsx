@@ -36,6 +36,7 @@ import { usePages } from "../../shell/tables/pages";
 import { useFileChanges } from "./file-changes";
 import { DeleteFolderDialog, RenameFolderDialog } from "./folder-dialogs";
 import { MoveVaultDocumentDialog, type Place, ROOT } from "./move-dialog";
+import { useNewcomer } from "./newcomer";
 import { VaultDocumentsSearchResults } from "./search-results";
 import { type FileActions, FolderRow, VaultFileListItem } from "./vault-row";
 
@@ -74,11 +75,16 @@ function Vault() {
   const { folders = [], rootFiles = [], problems } = vault;
   const isSearching = search.trim() !== "";
   const contents = useFolderContents(vault, isSearching && !isLoading);
-  const { shown, pager } = usePages<VaultFolder | VaultDocument>([...folders, ...rootFiles], {
+  const pages = usePages<VaultFolder | VaultDocument>([...folders, ...rootFiles], {
     anewWith: [search],
   });
+  const newcomer = useNewcomer(pages);
 
-  const files = useFileChanges("documents_root", load);
+  const files = useFileChanges("documents_root", (addedId) => {
+    if (!addedId) return load();
+    setSearch("");
+    load(({ folders = [], rootFiles = [] }) => newcomer.show(addedId, [...folders, ...rootFiles]));
+  });
   const remove = async (id: string) => {
     const isGone = await files.remove(id);
     if (isGone)
@@ -132,7 +138,7 @@ function Vault() {
     return (
       <div>
         <Box sx={vaultListLook}>
-          {shown.map((entry) =>
+          {pages.shown.map((entry) =>
             "file_count" in entry ? (
               <FolderRow
                 key={entry.id}
@@ -142,7 +148,9 @@ function Vault() {
                 onDelete={() => setOpen({ dialog: "delete", folder: entry })}
               />
             ) : (
-              <VaultFileListItem key={entry.id} doc={entry} {...actions} />
+              <div key={entry.id} ref={newcomer.rowOf(entry.id)}>
+                <VaultFileListItem doc={entry} {...actions} />
+              </div>
             ),
           )}
         </Box>
@@ -150,7 +158,7 @@ function Vault() {
           <Typography variant="body2">
             {problems.length === 0 && formatDocumentsRootSummary(folders.length, rootFiles.length)}
           </Typography>
-          {pager}
+          {pages.pager}
         </Box>
       </div>
     );

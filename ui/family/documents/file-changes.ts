@@ -10,7 +10,8 @@ import { useSnackbar } from "../../shell/snackbar";
 /** Where a file was added or deleted, for the usage events. */
 type Location = "documents_root" | "folder";
 
-export function useFileChanges(location: Location, onChanged: () => void) {
+/** `onChanged` gets the id of a document that was added. */
+export function useFileChanges(location: Location, onChanged: (addedId?: string) => void) {
   const [isAdding, setAdding] = useState(false);
   const { showSnackbar } = useSnackbar();
   const download = useDocumentDownload("Failed to save document.");
@@ -25,7 +26,7 @@ export function useFileChanges(location: Location, onChanged: () => void) {
     if (answer.success) {
       track("vault_document_uploaded", { location });
       showSnackbar("Document added", "success");
-      return onChanged();
+      return onChanged(answer.documentId);
     }
     track("vault_document_upload_failed", { location });
     showSnackbar(answer.error || "Could not add document.", "error");

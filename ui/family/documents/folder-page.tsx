@@ -32,6 +32,7 @@ import { usePages } from "../../shell/tables/pages";
 import { ONLY_IN_APPLICATION } from "./documents-page";
 import { useFileChanges } from "./file-changes";
 import { MoveVaultDocumentDialog } from "./move-dialog";
+import { useNewcomer } from "./newcomer";
 import { VaultFileListItem } from "./vault-row";
 
 const VAULT = "/vault/documents";
@@ -68,8 +69,13 @@ function Folder({ id }: { id: number }) {
   const matching = documents.filter(({ originalFilename }) =>
     matchesSearch(search, originalFilename),
   );
-  const { shown, pager } = usePages(matching, { anewWith: [search] });
-  const files = useFileChanges("folder", load);
+  const pages = usePages(matching, { anewWith: [search] });
+  const newcomer = useNewcomer(pages);
+  const files = useFileChanges("folder", (addedId) => {
+    if (!addedId) return load();
+    setSearch("");
+    load(({ documents = [] }) => newcomer.show(addedId, documents));
+  });
   const addDocument = () => files.add(id);
 
   const notice = <UnreadNotice problems={problems} isLoading={isLoading} onRetry={() => load()} />;
@@ -94,18 +100,19 @@ function Folder({ id }: { id: number }) {
           {matching.length > 0 && (
             <div>
               <Box sx={vaultListLook}>
-                {shown.map((doc) => (
-                  <VaultFileListItem
-                    key={doc.id}
-                    doc={doc}
-                    onOpen={setViewed}
-                    onDownload={files.download}
-                    onDelete={files.remove}
-                    onMove={setMoving}
-                  />
+                {pages.shown.map((doc) => (
+                  <div key={doc.id} ref={newcomer.rowOf(doc.id)}>
+                    <VaultFileListItem
+                      doc={doc}
+                      onOpen={setViewed}
+                      onDownload={files.download}
+                      onDelete={files.remove}
+                      onMove={setMoving}
+                    />
+                  </div>
                 ))}
               </Box>
-              {pager}
+              {pages.pager}
             </div>
           )}
           {documents.length > 0 && matching.length === 0 && (

@@ -11,7 +11,7 @@ export interface PagesOptions {
   keptSize?: readonly [size: number, setSize: (size: number) => void];
 }
 
-interface Pages<Row> {
+export interface Pages<Row> {
   shown: readonly Row[];
   /** Counted from 0. */
   page: number;
