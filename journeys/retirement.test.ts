@@ -136,7 +136,9 @@ test("a new account is the one's whose name was typed, unless somebody was picke
     for (const [typed, chosen] of [
       ["", "Asha Rao"],
       ["ravi  RAO ", "Ravi Rao"],
-      ["Ravi Raol", "Asha Rao"],
+      ["Shri Ravi K Rao", "Ravi Rao"],
+      ["Meena Rao", "Unlinked"],
+      [" ", "Asha Rao"],
     ] as const) {
       await fill({ [holder]: typed });
       expect(await member().innerText()).toBe(chosen);
