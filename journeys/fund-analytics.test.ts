@@ -245,9 +245,17 @@ test("the selection of the fund page is taken over, as far as it still holds", a
   await button("Family Accounts (2/2)").waitFor();
 });
 
-test("a window with enough room shows whose transactions they are", async () => {
+test("a window with enough room shows whose transactions they are, and the navigation stays in its place", async () => {
   await page.setViewportSize({ width: 1920, height: 900 });
   await app.open(`${ANALYTICS}/recent-transactions`);
   const frame = page.getByRole("table").locator("..");
   expect(await frame.evaluate((it) => it.scrollWidth - it.clientWidth)).toBe(0);
+
+  const views = page.getByRole("navigation", { name: "Mutual fund analytics views" });
+  const place = await views.boundingBox();
+  for (const name of await views.getByRole("button").allInnerTexts()) {
+    await views.getByRole("button", { name }).click();
+    await views.locator("[aria-current]", { hasText: name }).waitFor();
+    expect((await views.boundingBox())?.x, name).toBe(place?.x);
+  }
 });

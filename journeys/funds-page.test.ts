@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { FundBucket, MutualFundPortfolioSummary } from "../common/records/funds";
+import { familyStatement } from "../standins/statements/family-statement";
 import { smallStatement } from "../standins/statements/small-statement";
 import { launch, type RunningApp } from "./app";
 import { importStatement } from "./statements";
@@ -149,4 +150,8 @@ test("an import that the page was loaded anew over still shows", async () => {
   // Nothing on the page knows of it.
   await importStatement(app, smallStatement());
   await heading("Family Accounts (6)").waitFor();
+});
+
+test("the sample household takes the sample statement as well", async () => {
+  await importStatement(app, familyStatement(new Date("2027-01-02")));
 });

@@ -1,6 +1,7 @@
 /**
  * The statement of a made-up family, for demonstrations: three years of monthly savings, a tax
  * saver every winter, one switch and one redemption, in schemes that the data service's double knows.
+ * The stand-in household has the same people and none of these folios, so it can import them as well.
  */
 import { FolioStory, isoDate } from "./folio-story";
 import type { SampleStatement } from "./statement";
@@ -17,12 +18,12 @@ export function familyStatement(today: Date): SampleStatement {
   const open = (isin: string, owner: typeof ASHA, folioNumber: string, nominee: string) =>
     new FolioStory(isin, to, { ...owner, folioNumber, nominees: [nominee, "", ""] });
 
-  const flexiCap = open("INF101B01020", ASHA, "91020334/51", "VIKRAM RAO");
-  const liquid = open("INF101B01038", ASHA, "91020334/67", "VIKRAM RAO");
-  const taxSaver = open("INF202K01023", ASHA, "4456712/08", "VIKRAM RAO");
-  const smallCap = open("INF202K01015", VIKRAM, "4460915/22", "ASHA RAO");
-  const index = open("INF303S01018", VIKRAM, "7781204417", "ASHA RAO");
-  const shortDuration = open("INF303S01026", MEERA, "7781350926", "ASHA RAO");
+  const flexiCap = open("INF101B01020", ASHA, "91020411/51", "VIKRAM RAO");
+  const liquid = open("INF101B01038", ASHA, "91020411/67", "VIKRAM RAO");
+  const taxSaver = open("INF202K01023", ASHA, "4456793/08", "VIKRAM RAO");
+  const smallCap = open("INF202K01015", VIKRAM, "4460986/22", "ASHA RAO");
+  const index = open("INF303S01018", VIKRAM, "7781204562", "ASHA RAO");
+  const shortDuration = open("INF303S01026", MEERA, "7781351071", "ASHA RAO");
 
   liquid.buy(isoDate(firstMonth, 8), "Purchase", 300_000);
   shortDuration.buy(isoDate(firstMonth, 20), "Purchase", 150_000);
