@@ -58,7 +58,8 @@ test("what is typed while a new note is first saved follows it, and nothing move
   await type("Keys");
   await answer.met();
   await type(" of the flat");
-  await body().click();
+  await body().waitFor();
+  await page.keyboard.press("Tab");
   await type("Under the ");
   expect(await text("Saving…").count()).toBe(1);
   await answer.lift();
@@ -69,6 +70,9 @@ test("what is typed while a new note is first saved follows it, and nothing move
   await text("Saved").waitFor();
   expect(await stored()).toMatchObject({ "Keys of the flat": "Under the mat, left" });
   expect(page.url()).toMatch(/\/vault\/notes\/\d+$/);
+  // Past the text's own buttons.
+  for (const key of ["Shift+Tab", "Shift+Tab"]) await page.keyboard.press(key);
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Note actions");
   await page.reload();
   await text("Under the mat, left").waitFor();
   await page.goBack();

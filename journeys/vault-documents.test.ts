@@ -130,7 +130,12 @@ test("folders and files are made, renamed, moved and deleted", async () => {
   await text("Document added").waitFor();
   await text("5 folders · 1 document").waitFor();
   await more("will.txt", "Move");
-  await page.getByRole("combobox", { name: "To" }).fill("tax");
+  const to = page.getByRole("combobox", { name: "To" });
+  const heights = [page.getByLabel("From folder"), to].map((field) =>
+    field.locator("..").evaluate((frame) => frame.getBoundingClientRect().height),
+  );
+  expect(new Set(await Promise.all(heights)).size).toBe(1);
+  await to.fill("tax");
   await page.getByRole("option", { name: "Tax Returns 2024" }).click();
   await button("Move").click();
   await text("Moved to Tax Returns 2024").waitFor();

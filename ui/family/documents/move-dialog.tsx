@@ -9,6 +9,7 @@ import {
   type VaultFolder,
 } from "../../../common/records/documents";
 import { FormTextField } from "../../shell/fields/form-field";
+import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { documentsService } from "../../shell/papers/documents-service";
 import { sortVaultFolders } from "../../shell/papers/vault-list";
@@ -84,10 +85,12 @@ export function MoveVaultDocumentDialog(props: MoveVaultDocumentDialogProps) {
         slotProps={{ htmlInput: { readOnly: true, "aria-label": "From folder" } }}
       />
       <Autocomplete
+        size="small"
         options={targets}
         value={target}
         onChange={(_, chosen) => setTarget(chosen)}
         disabled={targets.length === 0}
+        popupIcon={<MinimalistIcon name="chevron-down" size="base" />}
         renderInput={(field) => (
           <FormTextField
             {...field}

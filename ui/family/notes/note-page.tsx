@@ -6,7 +6,7 @@ import InputBase from "@mui/material/InputBase";
 import type { Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
-import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react";
+import { type ReactNode, useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { useNavigate, useParams } from "react-router";
 import type { Note } from "../../../common/records/notes";
 import { track } from "../../shell/analytics";
@@ -23,6 +23,7 @@ import { Loading } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
 import { useUnsavedWork } from "../../shell/page/unsaved-work";
 import { useSnackbar } from "../../shell/snackbar";
+import { tabTo } from "../../shell/tab-to";
 import { notesService, ONLY_IN_APPLICATION } from "./notes-service";
 import { type NoteLook, type OpenNote, openNote } from "./open-note";
 
@@ -102,6 +103,7 @@ function WrittenNote({ stored }: { stored?: Note }) {
   const look = useSyncExternalStore(open.subscribe, open.look);
   const { title, note } = look;
   const [isDeleting, setDeleting] = useState(false);
+  const text = useRef<HTMLDivElement>(null);
   const question = useUnsavedWork("note", open, title.trim() ? undefined : "has no title");
 
   useEffect(() => {
@@ -125,6 +127,7 @@ function WrittenNote({ stored }: { stored?: Note }) {
           placeholder="Title"
           value={title}
           onChange={(event) => open.change({ title: event.target.value })}
+          onKeyDown={tabTo(() => text.current?.querySelector("[contenteditable=true]"))}
           slotProps={{ input: { "aria-label": "Title" } }}
           sx={[titleLook, titleFieldLook]}
         />
@@ -145,14 +148,16 @@ function WrittenNote({ stored }: { stored?: Note }) {
           </Tooltip>
         )}
       </Box>
-      <NoteRichTextEditor
-        label="Note"
-        editable
-        instanceKey="note"
-        value={look.body}
-        onChange={(body) => open.change({ body })}
-        autoFocus={stored && "end"}
-      />
+      <div ref={text}>
+        <NoteRichTextEditor
+          label="Note"
+          editable
+          instanceKey="note"
+          value={look.body}
+          onChange={(body) => open.change({ body })}
+          autoFocus={stored && "end"}
+        />
+      </div>
       {question}
       {isDeleting && <DeleteNoteDialog open={open} onClose={() => setDeleting(false)} />}
     </>
