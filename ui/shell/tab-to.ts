@@ -7,5 +7,7 @@ export function tabTo(find: () => HTMLElement | null | undefined) {
     if (!next) return;
     event.preventDefault();
     next.focus();
+    // As Tab does by itself: what is typed takes the place of what stood there.
+    if (next instanceof HTMLInputElement) next.select();
   };
 }
