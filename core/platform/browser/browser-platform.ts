@@ -90,6 +90,7 @@ export function createBrowserPlatform(
     whenReady: async () => {},
     requestQuit() {
       refuseLaterStarts();
+      windows.cancelQuestions();
       let held = false;
       const request: QuitRequest = {
         holdBack: () => {
@@ -103,6 +104,7 @@ export function createBrowserPlatform(
     onSignal: (signal, listener) =>
       void process.on(signal, () => {
         refuseLaterStarts();
+        windows.cancelQuestions();
         listener();
       }),
     onLastWindowClosed: (listener) => listeners.on("last-window-closed", listener),
@@ -258,6 +260,10 @@ class BrowserWindows implements Windows {
   }
 
   all = (): AppWindow[] => this.open_.filter((window) => !window.isDestroyed());
+
+  cancelQuestions(): void {
+    for (const window of this.open_) window.cancelQuestion();
+  }
 
   openPortal: Windows["openPortal"] = (options) =>
     this.inTurn(async () => {

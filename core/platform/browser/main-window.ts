@@ -6,7 +6,9 @@
 import type { CDPSession, Page } from "playwright-core";
 import { decode, encode } from "../../../common/bridge/wire";
 import { PAGES_ORIGIN } from "../../../common/pages";
+import { systemClock } from "../clock";
 import type { AppWindow, PageAnswer, WindowOptions } from "../platform";
+import { hasDisplay } from "./browser";
 import { LargeAnswers } from "./large-answers";
 import { Listeners } from "./listeners";
 import {
@@ -31,6 +33,9 @@ export interface WindowHandlers {
 
 /** Answers longer than this many characters are fetched by the page, which is far quicker for them. */
 const LARGEST_MESSAGE = 100_000;
+
+/** While the browser asks something, the page can't sign out. */
+const LONGEST_QUESTION_MS = 60_000;
 
 interface PausedRequest {
   requestId: string;
@@ -114,9 +119,7 @@ export class MainWindow implements AppWindow {
     });
     // With a listener the library leaves the answer to us.
     page.on("dialog", () => {});
-    session.on("Page.javascriptDialogOpening", () => {
-      session.send("Page.handleJavaScriptDialog", { accept: false }).catch(() => {});
-    });
+    session.on("Page.javascriptDialogOpening", ({ type }) => this.answerQuestion(type));
 
     const { frameTree } = await session.send("Page.getFrameTree");
     this.mainFrame = frameTree.frame.id;
@@ -180,6 +183,21 @@ export class MainWindow implements AppWindow {
       void this.session.send("Page.navigate", { url: previous }).catch(() => {});
     if (this.home !== null && previous === null)
       void this.session.send("Page.resetNavigationHistory").catch(() => {});
+  }
+
+  /** Whoever closes the window over a half-filled form, or loads it anew, is asked by the browser. */
+  private answerQuestion(type: string): void {
+    const { session } = this;
+    if (type !== "beforeunload") return this.cancelQuestion();
+    if (!hasDisplay())
+      return void session.send("Page.handleJavaScriptDialog", { accept: true }).catch(() => {});
+    const stopWaiting = systemClock.after(LONGEST_QUESTION_MS, () => this.cancelQuestion());
+    session.once("Page.javascriptDialogClosed", stopWaiting);
+  }
+
+  /** If there is one: until then the page hears nothing of the core, not even that all of it ends. */
+  cancelQuestion(): void {
+    this.session.send("Page.handleJavaScriptDialog", { accept: false }).catch(() => {});
   }
 
   private async answerPage({ requestId, frameId, resourceType, request }: PausedRequest) {

@@ -50,6 +50,13 @@ export function useHalfDone(called: string, isChanged: boolean, isSaving: boolea
     leave: (go) => setGo(() => go),
   }));
   useEffect(() => (isChanged ? keepPageFor(work) : undefined), [isChanged, work]);
+  // When the window is closed or loaded anew, only the browser can ask.
+  useEffect(() => {
+    if (!isChanged) return;
+    const ask = (event: Event) => event.preventDefault();
+    window.addEventListener("beforeunload", ask);
+    return () => window.removeEventListener("beforeunload", ask);
+  }, [isChanged]);
 
   const giveUp = () => {
     mayLeave = true;
