@@ -168,3 +168,17 @@ for (const kind of ["dragover", "drop"] as const)
   addEventListener(kind, (event) => {
     if (!event.defaultPrevented) event.preventDefault();
   });
+
+/** In a date, or on a link in a note, the browser's menu has nothing to paste but ways out. */
+const TAKES_PASTE = ":read-write:not(:disabled, [type=date], a, a *)";
+
+// It also sends selected text, or the picture under the pointer, to a search engine.
+addEventListener(
+  "contextmenu",
+  (event) => {
+    const [target] = event.composedPath();
+    const takesPaste = target instanceof Element && target.matches(TAKES_PASTE);
+    if (!takesPaste || String(getSelection())) event.preventDefault();
+  },
+  true,
+);

@@ -102,7 +102,8 @@ function Picture({ data, document }: { data: Uint8Array; document: VaultDocument
         src={address}
         alt={originalFilename}
         onError={() => setUnknown(true)}
-        style={{ maxWidth: "100%", margin: "auto" }}
+        // Edge offers a search of its own on a picture under the pointer.
+        style={{ maxWidth: "100%", margin: "auto", pointerEvents: "none" }}
       />
     )
   );
