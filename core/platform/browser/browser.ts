@@ -21,6 +21,8 @@ const PREFERENCES = {
   search: { suggest_enabled: false },
   history: { saving_disabled: true },
   translate: { enabled: false },
+  // What asks about a print stays in front of the login screen, with the vault's page in it or behind it.
+  printing: { enabled: false },
 };
 
 /**
@@ -58,12 +60,18 @@ export async function startBrowser(
   keepNoSessions(profileFolder);
   const crashReports = join(profileFolder, "Crash Reports");
   removeFolder(crashReports);
+  // The library would put them among the system's temporary files, where a crash leaves them.
+  const artifactsDir = join(profileFolder, "..", "browser-files");
+  removeFolder(artifactsDir);
   const port = testSetting("ZELVANTI_BROWSER_PORT");
   const options: LaunchOptions = {
     executablePath,
     headless: !hasDisplay(),
     env: { ...process.env, BREAKPAD_DUMP_LOCATION: crashReports },
     viewport: null,
+    artifactsDir,
+    // Those of our own pages. Each portal has a context of its own, where people may download.
+    acceptDownloads: false,
     // The core's own shutdown answers signals.
     handleSIGINT: false,
     handleSIGTERM: false,
@@ -74,6 +82,8 @@ export async function startBrowser(
     args: [
       "--app=data:text/html,<title>Zelvanti</title>",
       `--window-size=${size.width},${size.height}`,
+      // The desktop would group it with the windows of the ordinary browser.
+      "--class=Zelvanti",
       "--disk-cache-size=1",
       "--disable-quic",
       "--disable-save-password-bubble",
