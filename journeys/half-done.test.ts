@@ -1,5 +1,5 @@
 /** What somebody has half typed outlasts a slip of the finger: Escape, a click beside it, "back". */
-import type { Page } from "playwright-core";
+import type { Dialog, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { launch, type RunningApp } from "./app";
 import { onRecordPage } from "./record-pages";
@@ -64,6 +64,24 @@ test.each([
   expect(page.url()).toBe(address);
   await button("Cancel").click();
   await dialog().waitFor({ state: "detached" });
+});
+
+test("the browser asks whoever loads a half-filled form anew, and nobody else", async () => {
+  const asked: string[] = [];
+  const hear = (question: Dialog) => {
+    asked.push(question.type());
+    // The core answers where there is no display, or whoever is quicker.
+    question.accept().catch(() => {});
+  };
+  page.on("dialog", hear);
+  await goTo("Insurance", "Add life insurance");
+  await page.reload();
+  expect(asked).toEqual([]);
+  await button("Add life insurance").first().click();
+  await fill({ "Display name": "Term plan" });
+  await page.reload();
+  expect(asked).toEqual(["beforeunload"]);
+  page.off("dialog", hear);
 });
 
 test("with one dialog above another, 'back' asks once for all of it", async () => {

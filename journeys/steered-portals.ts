@@ -60,7 +60,9 @@ beforeAll(async () => {
   browser.windows.servePages(async () => ({ status: 200, body: "<title>Zelvanti</title>" }));
   window = await openMainWindow();
   const port = readFileSync(join(folder, "browser", "DevToolsActivePort"), "utf8").split("\n")[0];
-  eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: 0 });
+  // Downloads stay as the application has set them.
+  const options = { timeout: 0, noDefaults: true };
+  eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, options);
 });
 
 export function openMainWindow(): Promise<AppWindow> {

@@ -52,6 +52,32 @@ test.each([
     .toEqual([HOME, "1.0.0", "undefined"]);
 });
 
+test.each([
+  ["a field", "<input value=4711>", 1, true],
+  ["selected text in a field", "<input value=4711>", 2, false],
+  ["a selected number", "<input type=number value=4711>", 2, false],
+  ["a field that only shows", "<input readonly value=4711>", 1, false],
+  ["a date", "<input type=date>", 1, false],
+  ["a note", "<p contenteditable>4711</p>", 1, true],
+  ["a selected word of a note", "<p contenteditable>4711</p>", 2, false],
+  ["a link in a note", "<p contenteditable><a href='https://example.com'>4711</a></p>", 1, false],
+  ["plain text", "<p>4711</p>", 1, false],
+  ["a picture", "<img src='./icon.svg' width=50>", 1, false],
+])("the browser's menu opens only to paste: %s", async (_name, html, clickCount, opens) => {
+  const { page } = app;
+  await page.evaluate(
+    `document.body.insertAdjacentHTML("beforeend", ${JSON.stringify(
+      `<div id="place" style="position:fixed;inset:0;z-index:9999">${html}</div>`,
+    )}); addEventListener("contextmenu", (event) => { place.title = !event.defaultPrevented })`,
+  );
+  const target = page.locator("#place :not(:has(*))");
+  const position = { x: 10, y: 5 };
+  await target.click({ position, clickCount });
+  await target.click({ position, button: "right" });
+  expect(await page.locator("#place").getAttribute("title")).toBe(String(opens));
+  await page.evaluate("place.remove()");
+});
+
 test("no tab or second window opens beside it", async () => {
   await app.page.evaluate(`document.body.insertAdjacentHTML("afterbegin",
     '<a id="out" href="https://example.com/middle" style="position:fixed;z-index:9999">out</a>')`);
