@@ -65,17 +65,15 @@ test.each([
   ["a picture", "<img src='./icon.svg' width=50>", 1, false],
 ])("the browser's menu opens only to paste: %s", async (_name, html, clickCount, opens) => {
   const { page } = app;
-  await page.evaluate(
-    `document.body.insertAdjacentHTML("beforeend", ${JSON.stringify(
-      `<div id="place" style="position:fixed;inset:0;z-index:9999">${html}</div>`,
-    )}); addEventListener("contextmenu", (event) => { place.title = !event.defaultPrevented })`,
-  );
+  const place = `<div id="place" style="position:fixed;right:0;bottom:0;z-index:9999">${html}</div>`;
+  await page.evaluate(`document.getElementById("place")?.remove();
+    document.body.insertAdjacentHTML("beforeend", ${JSON.stringify(place)});
+    addEventListener("contextmenu", (event) => { place.title = !event.defaultPrevented })`);
   const target = page.locator("#place :not(:has(*))");
   const position = { x: 10, y: 5 };
   await target.click({ position, clickCount });
   await target.click({ position, button: "right" });
   expect(await page.locator("#place").getAttribute("title")).toBe(String(opens));
-  await page.evaluate("place.remove()");
 });
 
 test("no tab or second window opens beside it", async () => {

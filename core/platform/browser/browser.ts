@@ -21,7 +21,7 @@ const PREFERENCES = {
   search: { suggest_enabled: false },
   history: { saving_disabled: true },
   translate: { enabled: false },
-  // What asks about a print stays in front of the login screen, with the vault's page in it or behind it.
+  // A print's preview stays open over the login screen, and the system's own dialog freezes the page behind it.
   printing: { enabled: false },
 };
 
@@ -60,7 +60,7 @@ export async function startBrowser(
   keepNoSessions(profileFolder);
   const crashReports = join(profileFolder, "Crash Reports");
   removeFolder(crashReports);
-  // The library would put them among the system's temporary files, where a crash leaves them.
+  // The library's own files. Among the system's temporary ones a crash would leave them for good.
   const artifactsDir = join(profileFolder, "..", "browser-files");
   removeFolder(artifactsDir);
   const port = testSetting("ZELVANTI_BROWSER_PORT");
@@ -70,7 +70,7 @@ export async function startBrowser(
     env: { ...process.env, BREAKPAD_DUMP_LOCATION: crashReports },
     viewport: null,
     artifactsDir,
-    // Those of our own pages. Each portal has a context of its own, where people may download.
+    // Only in the main window: each portal has a context of its own, where people may download.
     acceptDownloads: false,
     // The core's own shutdown answers signals.
     handleSIGINT: false,

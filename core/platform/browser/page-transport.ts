@@ -169,10 +169,10 @@ for (const kind of ["dragover", "drop"] as const)
     if (!event.defaultPrevented) event.preventDefault();
   });
 
-/** In a date, or on a link in a note, the browser's menu has nothing to paste but ways out. */
+/** Nothing can be pasted into a date, and over a link in a note the menu has other ways out. */
 const TAKES_PASTE = ":read-write:not(:disabled, [type=date], a, a *)";
 
-// It also sends selected text, or the picture under the pointer, to a search engine.
+// The browser's menu sends selected text, a picture or the whole page to its maker's services.
 addEventListener(
   "contextmenu",
   (event) => {
