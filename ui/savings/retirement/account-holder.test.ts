@@ -13,6 +13,7 @@ test.each([
   ["Shri K.Subramanian", "K. Subramanian"],
   ["Subramanian", "K. Subramanian"],
   ["R K Subramanian", "K. Subramanian"],
+  ["SUBRAMANIAN KS", "K. Subramanian"],
   ["R. Subramanian", undefined],
   ["RS Subramanian", undefined],
   ["Kum. Priya", "Dr. Priya Raman"],

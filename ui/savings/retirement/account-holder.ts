@@ -27,15 +27,16 @@ function hasSameFirstName(one: string, other: string): boolean {
   const [a, b] = [readName(one), readName(other)];
   if (!a.first || a.first !== b.first) return false;
   // R. Subramanian isn't K. Subramanian.
-  const areBothKnown = a.initials.length > 0 && b.initials.length > 0;
-  return !areBothKnown || a.initials.some((initial) => b.initials.includes(initial));
+  const areBothKnown = a.initials !== "" && b.initials !== "";
+  return !areBothKnown || [...a.initials].some((initial) => b.initials.includes(initial));
 }
 
 /** Beside a surname the initials don't matter. */
 function readName(name: string) {
   const words = wordsOf(name);
   const [first, ...surnames] = words.filter(isName);
-  return { first, initials: surnames.length > 0 ? [] : words.filter((word) => !isName(word)) };
+  const initials = words.filter((word) => !isName(word)).join("");
+  return { first, initials: surnames.length > 0 ? "" : initials };
 }
 
 function wordsOf(name: string): string[] {
