@@ -159,7 +159,7 @@ const SHEET = `<html><head><style>td { white-space: nowrap } .bold { font-weight
   <table><colgroup><col width=64><col></colgroup>
   <tr><td class=bold colspan=2>Accounts</td></tr><tr><td></td><td>&nbsp;</td></tr>
   <tr><td>SBI<br>Adyar</td><td></td><td>30217745190</td><td><p>2,50,000</p></td></tr>
-  <tr><th>HDFC</th><td>50100\n 42</td></tr></table></body></html>`;
+  <tr><th><p>HDFC</p></th><td>50100\n 42</td></tr></table></body></html>`;
 
 const MAIL = `Dear Ravi,<table><caption>Your bill</caption><tr><td width=20>&nbsp;</td><td>
   <table><tr><td><p>Hello</p><p>Please pay</p><ul><li>soon</li></ul></td></tr><tr><td>
@@ -186,6 +186,17 @@ test.each([
   const shown = (await text().innerText()).split(/\n+/);
   expect(shown.map((line) => line.replaceAll(" \u00a0 ", "|"))).toEqual(lines);
   expect([await page.evaluate("typeof spied"), requests]).toEqual(["undefined", []]);
+});
+
+test("a pasted row runs together with no words around it, and a single cell goes between them", async () => {
+  await text().focus();
+  await page.keyboard.type("Locker 12");
+  await press("ArrowLeft");
+  await paste("text/html", "<table><tr><td>SBI</td><td>42</td></tr></table>");
+  expect(await text().locator("p").allInnerTexts()).toEqual(["Locker 1", "SBI \u00a0 42", "2"]);
+  await press("Control+End");
+  await paste("text/html", "<table><tr><td>500</td></tr></table>");
+  expect(await text().locator("p").last().innerText()).toBe("2500");
 });
 
 test("keeps cells apart that come as plain text, and its own text as it is", async () => {
