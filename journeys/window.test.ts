@@ -9,6 +9,8 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { PAGES_ORIGIN } from "../common/pages";
 import { launch, type RunningApp } from "./app";
 
+type TextField = HTMLElement & { writingSuggestions?: string };
+
 let app: RunningApp;
 
 beforeAll(async () => {
@@ -89,6 +91,26 @@ test("no tab or second window opens beside it", async () => {
   expect(app.isRunning()).toBe(true);
 });
 
+test.each([
+  ["Edge", ["Control+f", "Control+g", "Control+Shift+G", "F3"]],
+  ["another browser", []],
+])("in %s the pages can't be searched by %j", async (name, expected) => {
+  const session = await app.page.context().newCDPSession(app.page);
+  const present = await app.page.evaluate("navigator.userAgent");
+  const userAgent = name === "Edge" ? `${present} Edg/140.0.0.0` : `${present}`;
+  await session.send("Emulation.setUserAgentOverride", { userAgent });
+  await app.page.reload();
+  await app.page.evaluate(`refused = [];
+    addEventListener("keydown", (event) => refused.push(event.defaultPrevented))`);
+  const refused = [];
+  for (const keys of ["Control+f", "Control+g", "Control+Shift+G", "F3", "f", "Control+Alt+f"]) {
+    await app.page.keyboard.press(keys);
+    if (await app.page.evaluate("refused.at(-1)")) refused.push(keys);
+  }
+  expect(refused).toEqual(expected);
+  await session.detach();
+});
+
 test("the browser writes down nothing of what people type, also when the page crashes", async () => {
   const typed = { name: "asha-typed-this", pan: "ABCPK1234Z", password: "Sup3r-secret-phrase" };
   await app.page.evaluate(`document.body.insertAdjacentHTML("afterbegin",
@@ -96,6 +118,12 @@ test("the browser writes down nothing of what people type, also when the page cr
     '<input id="name" name="username"><input id="pan" name="pan">' +
     '<input id="password" name="password" type="password"><button id="send">Send</button></form>')`);
   for (const [field, text] of Object.entries(typed)) await app.page.type(`#${field}`, text);
+  // A browser may send these to its maker to check and to complete them.
+  const maySuggest = ({ spellcheck, writingSuggestions }: TextField) => [
+    spellcheck,
+    writingSuggestions,
+  ];
+  expect(await app.page.locator("#name").evaluate(maySuggest)).toEqual([false, "false"]);
   await app.page.click("#send");
   await app.page.evaluate(`document.title = "Folio of Asha"; location.hash = "#/elsewhere"`);
   await app.page.waitForTimeout(3000);

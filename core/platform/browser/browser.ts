@@ -11,6 +11,7 @@ import { systemClock } from "../clock";
 import { testSetting } from "../settings";
 import { findBrowser } from "./find-browser.mjs";
 import { chromium, errors } from "./playwright";
+import { disownProfile, lastVersion, takeProfile } from "./profile-owner";
 
 /** What the browser would otherwise remember of what people type here. */
 const PREFERENCES = {
@@ -56,6 +57,7 @@ export async function startBrowser(
   if (!executablePath)
     throw new Error("Zelvanti shows its window in Chromium, Chrome or Edge. Please install one.");
   removeForeignLock(profileFolder);
+  await takeProfile(profileFolder, executablePath);
   writePreferences(profileFolder);
   keepNoSessions(profileFolder);
   const crashReports = join(profileFolder, "Crash Reports");
@@ -95,8 +97,15 @@ export async function startBrowser(
   // The library ends a browser that hangs by a program's bare name. This keeps Windows from looking for
   // that in the current folder.
   process.env.NoDefaultCurrentDirectoryInExePath = "1";
+  const earlier = lastVersion(profileFolder);
   const context = await launchPatiently(profileFolder, options);
   context.on("close", () => removeFolder(crashReports));
+  // On some systems a browser has to be started to tell its version.
+  if (Number.parseInt(context.browser()?.version() ?? "", 10) < earlier) {
+    await context.close();
+    disownProfile(profileFolder);
+    return startBrowser(profileFolder, size);
+  }
   return context;
 }
 
@@ -128,8 +137,9 @@ async function launchPatiently(
     } catch (error) {
       const { message } = error as Error;
       const [reason = ""] = message.split("\n");
-      // One that hands over to the earlier one ends well, and says so in the language of its user.
-      const isHeld = /profile/i.test(reason) || message.includes("exitCode=0,");
+      // One that hands over to the earlier one ends well, and says so in the language of its user. On
+      // Windows, while that one is closing, it ends with 21.
+      const isHeld = /profile/i.test(reason) || /exitCode=(0|21),/.test(message);
       const mayTryAgain = error instanceof errors.TimeoutError && timeout === FIRST_START_LIMIT_MS;
       if (mayTryAgain) timeout = LAST_START_LIMIT_MS;
       else if (!isHeld || attempt === 10) throw new Error(`The browser did not start: ${reason}`);

@@ -3,6 +3,7 @@
 import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
 
+/** Edge comes last everywhere: it sends its maker what people type and search for in a page. */
 const ON_PATH = [
   "chromium",
   "chromium-browser",
@@ -20,27 +21,32 @@ function usualPlaces() {
       "Chromium.app/Contents/MacOS/Chromium",
       "Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
     ];
-    const folders = ["/Applications", join(process.env.HOME ?? "", "Applications")];
-    return folders.flatMap((folder) => programs.map((program) => join(folder, program)));
+    return eachIn(["/Applications", join(process.env.HOME ?? "", "Applications")], programs);
   }
   if (process.platform === "win32") {
     const programs = [
       "Google\\Chrome\\Application\\chrome.exe",
-      "Microsoft\\Edge\\Application\\msedge.exe",
       "Chromium\\Application\\chrome.exe",
+      "Microsoft\\Edge\\Application\\msedge.exe",
     ];
     const folders = [
       process.env["PROGRAMFILES"],
       process.env["PROGRAMFILES(X86)"],
       process.env["LOCALAPPDATA"],
     ];
-    return folders
-      .filter((folder) => folder !== undefined)
-      .flatMap((folder) => programs.map((program) => join(folder, program)));
+    return eachIn(folders, programs);
   }
-  return (process.env.PATH ?? "")
-    .split(delimiter)
-    .flatMap((folder) => ON_PATH.map((program) => join(folder, program)));
+  return eachIn((process.env.PATH ?? "").split(delimiter), ON_PATH);
+}
+
+/**
+ * Looks for each program everywhere before the next one.
+ * @param {(string | undefined)[]} folders
+ * @param {string[]} programs
+ */
+function eachIn(folders, programs) {
+  const present = folders.filter((folder) => folder !== undefined);
+  return programs.flatMap((program) => present.map((folder) => join(folder, program)));
 }
 
 /** @param {string} path */

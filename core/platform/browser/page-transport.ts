@@ -4,6 +4,7 @@
  */
 import { type PageTransport, TRANSPORT_NAME } from "../../../common/bridge/transport";
 import { decode, encode } from "../../../common/bridge/wire";
+import { refuseEdgeSearch } from "./edge-search";
 import {
   CALL_NAME,
   DELIVER_NAME,
@@ -27,6 +28,7 @@ function take<T>(name: string): T {
 const callCore = take<(message: string) => void>(CALL_NAME);
 const start = take<StartValues>(START_NAME);
 setClockAhead(start.clockAhead);
+refuseEdgeSearch(start.platform === "darwin");
 
 interface Waiting {
   resolve: (value: unknown) => void;

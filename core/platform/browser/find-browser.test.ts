@@ -1,0 +1,37 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { delimiter, dirname, join } from "node:path";
+import { afterEach, expect, test, vi } from "vitest";
+import { playSystem } from "../played-system";
+import { findBrowser } from "./find-browser.mjs";
+
+afterEach(() => vi.unstubAllEnvs());
+
+const EDGE = "Microsoft\\Edge\\Application\\msedge.exe";
+
+test.each([
+  ["win32", EDGE, "Google\\Chrome\\Application\\chrome.exe"],
+  ["win32", EDGE, "Chromium\\Application\\chrome.exe"],
+  ["linux", "microsoft-edge", "google-chrome-stable"],
+] as const)("on %s, %s shows the vault only where there is no %s", (system, edge, other) => {
+  const root = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  const folders = ["first", "second", "last"].map((name) => join(root, name)) as [
+    string,
+    ...string[],
+  ];
+  const install = (folder: string | undefined, program: string) => {
+    const path = join(folder ?? "", program);
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, "", { mode: 0o755 });
+    return path;
+  };
+  playSystem(system, {});
+  vi.stubEnv("ZELVANTI_BROWSER", "");
+  vi.stubEnv("PATH", folders.join(delimiter));
+  for (const [at, name] of ["PROGRAMFILES", "PROGRAMFILES(X86)", "LOCALAPPDATA"].entries())
+    vi.stubEnv(name, folders[at]);
+  const edgePath = install(folders[0], edge);
+  expect(findBrowser()).toBe(edgePath);
+  const otherPath = install(folders[2], other);
+  expect(findBrowser()).toBe(otherPath);
+});

@@ -1,0 +1,45 @@
+import { spawn } from "node:child_process";
+import { existsSync, mkdtempSync, symlinkSync, writeFileSync } from "node:fs";
+import { hostname, tmpdir } from "node:os";
+import { join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { disownProfile, takeProfile } from "./profile-owner";
+
+let folder: string;
+let profile: string;
+const browser = (name: string) => join(folder, name);
+const isKept = () => existsSync(join(profile, "Preferences"));
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  profile = join(folder, "browser");
+  for (const name of ["chrome", "edge"]) writeFileSync(browser(name), "");
+  await takeProfile(profile, browser("chrome"));
+  writeFileSync(join(profile, "Preferences"), "{}");
+});
+
+test("a browser keeps its own profile, and begins anew in any other", async () => {
+  await takeProfile(profile, browser("chrome"));
+  expect(isKept()).toBe(true);
+  await takeProfile(profile, browser("edge"));
+  expect(isKept()).toBe(false);
+  writeFileSync(join(profile, "Preferences"), "{}");
+  disownProfile(profile);
+  await takeProfile(profile, browser("edge"));
+  expect(isKept()).toBe(false);
+});
+
+// On Windows nobody can delete what is in use.
+test.skipIf(process.platform === "win32")(
+  "an earlier browser ends before its profile goes",
+  async () => {
+    const earlier = spawn(process.execPath, ["-e", "process.stdin.resume()"]);
+    symlinkSync(`${hostname()}-${earlier.pid}`, join(profile, "SingletonLock"));
+    const keptUntilItsEnd = new Promise((resolve) => earlier.once("exit", () => resolve(isKept())));
+    const taken = takeProfile(profile, browser("edge"));
+    earlier.stdin.end();
+    expect(await keptUntilItsEnd).toBe(true);
+    await taken;
+    expect(isKept()).toBe(false);
+  },
+);

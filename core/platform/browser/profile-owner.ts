@@ -1,0 +1,62 @@
+/**
+ * Which browser made the profile that our window's browser uses. Another one, another channel or an older
+ * version may not cope with what it finds there, so it begins with an empty one. Of the vault there is
+ * nothing in it; what gets lost is how dark and how large somebody likes the pages.
+ */
+import {
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  realpathSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
+import { rm } from "node:fs/promises";
+import { join } from "node:path";
+import { systemClock } from "../clock";
+
+const markIn = (profile: string) => join(profile, "made-by.txt");
+
+/** How long an earlier browser, left behind by a crash, may take to end. */
+const PATIENCE_MS = 5000;
+
+/** Only for whoever holds the data folder's lock. */
+export async function takeProfile(profile: string, program: string): Promise<void> {
+  // One name can stand for the channel that is chosen at present.
+  const browser = realpathSync(program);
+  if (read(markIn(profile)) === browser) return;
+  for (let waited = 0; isInUse(profile) && waited < PATIENCE_MS; waited += 100)
+    await systemClock.sleep(100);
+  // Windows deletes nothing that is in use: there these repetitions are the wait.
+  await rm(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  mkdirSync(profile, { recursive: true, mode: 0o700 });
+  writeFileSync(markIn(profile), browser);
+}
+
+/** The next browser gets an empty one. */
+export function disownProfile(profile: string): void {
+  rmSync(markIn(profile), { force: true });
+}
+
+/** The main number of the version that used it last, which browsers write down there; NaN before the first. */
+export function lastVersion(profile: string): number {
+  return Number.parseInt(read(join(profile, "Last Version")), 10);
+}
+
+function read(path: string): string {
+  try {
+    return readFileSync(path, "utf8");
+  } catch {
+    return "";
+  }
+}
+
+/** The browser's own lock names its process: "asha-laptop-4321". On Windows there is none. */
+function isInUse(profile: string): boolean {
+  try {
+    const lock = readlinkSync(join(profile, "SingletonLock"));
+    return process.kill(Number(/\d+$/.exec(lock)?.[0]), 0);
+  } catch {
+    return false;
+  }
+}
