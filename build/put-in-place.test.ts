@@ -1,10 +1,12 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { playSystem } from "../core/platform/played-system";
 import { refuseRenames } from "../core/platform/refused-renames";
 import { putInPlace } from "./put-in-place.mjs";
+
+afterEach(() => vi.restoreAllMocks());
 
 test.each([
   ["the first step once", "new", (number: number) => number === 1],
@@ -18,6 +20,8 @@ test.each([
   writeFileSync(join(place, "main.js"), "old");
   playSystem("win32", {});
   refuseRenames("EPERM", isRefused);
+  let time = 0;
+  vi.spyOn(performance, "now").mockImplementation(() => (time += 20_000));
   if (content === "new") putInPlace(made, place);
   else expect(() => putInPlace(made, place)).toThrow("EPERM");
   expect(readFileSync(join(place, "main.js"), "utf8")).toBe(content);

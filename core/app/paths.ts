@@ -1,7 +1,8 @@
 /** Where every file of the core lies inside the one data folder of this user. */
-import { existsSync, mkdirSync, readdirSync, rmSync, unlinkSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { platform } from "../platform/platform";
+import { deleteFile } from "../platform/rename.mjs";
 import { logger } from "./log";
 
 export class PathManager {
@@ -79,7 +80,7 @@ export class PathManager {
     const folder = this.getVaultCloudDir();
     if (!existsSync(folder)) return;
     try {
-      for (const name of readdirSync(folder)) unlinkSync(join(folder, name));
+      for (const name of readdirSync(folder)) deleteFile(join(folder, name));
     } catch (error) {
       logger.error("PathManager: Failed to clear vault/cloud/", error);
       throw error;
@@ -96,7 +97,7 @@ function ensureDirectory(folder: string): void {
     // Only writing tells: access lists, locked disks and protected places don't show in its rights.
     const trial = join(folder, `trial-${process.pid}.tmp`);
     writeFileSync(trial, "");
-    rmSync(trial);
+    deleteFile(trial);
   } catch (error) {
     logger.error(`PathManager: Failed to create directory: ${folder}`, error);
     throw error;

@@ -1,23 +1,28 @@
-/** Plays a program, such as a virus scanner, that has a file open when it should get another name. */
+/** Plays a program, such as a virus scanner, that has a file open when it should get another name, or go. */
 import fs from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { onTestFinished } from "vitest";
 
 /** Asks about each one, counted from 1, whether the system refuses it. */
-export function refuseRenames(
-  code: string,
-  isRefused: (number: number, from: string) => boolean,
-): void {
-  const { renameSync } = fs;
+type IsRefused = (number: number, path: string) => boolean;
+
+export const refuseRenames = (code: string, isRefused: IsRefused) =>
+  refuse("renameSync", code, isRefused);
+
+export const refuseDeletes = (code: string, isRefused: IsRefused) =>
+  refuse("rmSync", code, isRefused);
+
+function refuse(name: "renameSync" | "rmSync", code: string, isRefused: IsRefused): void {
+  const work = fs[name] as (path: fs.PathLike, ...more: unknown[]) => void;
   let number = 0;
-  fs.renameSync = (from, to) => {
-    if (isRefused(++number, String(from)))
-      throw Object.assign(new Error(`${code}: rename`), { code });
-    renameSync(from, to);
-  };
-  syncBuiltinESMExports();
-  onTestFinished(() => {
-    fs.renameSync = renameSync;
+  const replaceBy = (other: typeof work) => {
+    Object.assign(fs, { [name]: other });
     syncBuiltinESMExports();
+  };
+  replaceBy((path, ...more) => {
+    if (isRefused(++number, String(path)))
+      throw Object.assign(new Error(`${code}: ${name}`), { code });
+    work(path, ...more);
   });
+  onTestFinished(() => replaceBy(work));
 }

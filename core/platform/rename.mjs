@@ -1,7 +1,7 @@
 // Plain JavaScript, because the build puts its work in place by it, too.
-import { renameSync } from "node:fs";
+import { renameSync, rmSync } from "node:fs";
 
-/** A virus scanner looks at a new file for a moment, and Windows renames nothing that somebody has open. */
+/** A virus scanner looks at a new file for a moment, and Windows touches nothing that somebody has open. */
 const PATIENCE_MS = 2000;
 const IN_USE = ["EPERM", "EACCES", "EBUSY"];
 
@@ -10,10 +10,23 @@ const IN_USE = ["EPERM", "EACCES", "EBUSY"];
  * @param {string} from
  * @param {string} to
  */
-export function rename(from, to) {
-  for (const limit = performance.now() + PATIENCE_MS; ; pause(50)) {
+export function rename(from, to, patienceMs = PATIENCE_MS) {
+  untilFree(() => renameSync(from, to), patienceMs);
+}
+
+/**
+ * Deletes a file, if there is one, with the same patience.
+ * @param {string} path
+ */
+export function deleteFile(path) {
+  untilFree(() => rmSync(path, { force: true }), PATIENCE_MS);
+}
+
+/** @param {() => void} work @param {number} patienceMs */
+function untilFree(work, patienceMs) {
+  for (const limit = performance.now() + patienceMs; ; pause(50)) {
     try {
-      return renameSync(from, to);
+      return work();
     } catch (error) {
       const mayPass = process.platform === "win32" && IN_USE.includes(error.code);
       if (!mayPass || performance.now() > limit) throw error;

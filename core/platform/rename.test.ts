@@ -1,10 +1,11 @@
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { writeFileAtomic } from "../app/atomic-write";
 import { playSystem } from "./played-system";
-import { refuseRenames } from "./refused-renames";
+import { refuseDeletes, refuseRenames } from "./refused-renames";
+import { deleteFile } from "./rename.mjs";
 
 test.each([
   ["win32", "EPERM", 1, "new"],
@@ -26,3 +27,12 @@ test.each([
     expect(readFileSync(path, "utf8")).toBe(content);
   },
 );
+
+test("a file that Windows can't delete at once is deleted a moment later", () => {
+  const path = join(mkdtempSync(join(tmpdir(), "zelvanti-test-")), "zelvanti.db-wal");
+  writeFileSync(path, "");
+  playSystem("win32", {});
+  refuseDeletes("EBUSY", (number) => number <= 2);
+  deleteFile(path);
+  expect(existsSync(path)).toBe(false);
+});

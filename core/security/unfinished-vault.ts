@@ -2,11 +2,12 @@
  * A mark beside the database tells a vault that is still being made, taken over or given up from one
  * in use: only the former may ever be deleted. It holds until the configuration has a password.
  */
-import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { basename, dirname } from "node:path";
 import { writeJsonAtomic } from "../app/atomic-write";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
+import { deleteFile } from "../platform/rename.mjs";
 import { DatabaseService } from "../store/database";
 
 interface Mark {
@@ -42,7 +43,7 @@ export function markVaultAsUnfinished(database?: string | null): void {
 }
 
 export function removeMark(): void {
-  rmSync(markPath(), { force: true });
+  deleteFile(markPath());
 }
 
 /** At every start and when a set-up ends: once the password is set up, the vault is in use. */

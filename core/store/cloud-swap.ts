@@ -10,7 +10,6 @@ import {
   linkSync,
   openSync,
   readdirSync,
-  rmSync,
   statSync,
 } from "node:fs";
 import { dirname, join } from "node:path";
@@ -20,7 +19,7 @@ import { logger } from "../app/log";
 import { PathManager } from "../app/paths";
 import { messageOf } from "../app/refusal";
 import { platform } from "../platform/platform";
-import { rename } from "../platform/rename.mjs";
+import { deleteFile, rename } from "../platform/rename.mjs";
 import { COMPANIONS, type Connection, withCompanions } from "./connection";
 
 export interface SwapOptions {
@@ -166,7 +165,7 @@ function copyWhole(from: string, to: string): void {
 }
 
 function deleteFiles(paths: string[]): void {
-  for (const path of paths) rmSync(path, { force: true });
+  for (const path of paths) deleteFile(path);
 }
 
 function flush(path: string): void {

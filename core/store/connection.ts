@@ -3,8 +3,8 @@
  * database, its copies and its images all go through here.
  */
 import "../platform/sqlite-addresses";
-import { existsSync, unlinkSync } from "node:fs";
 import Database from "better-sqlite3-multiple-ciphers";
+import { deleteFile } from "../platform/rename.mjs";
 
 export type Connection = Database.Database;
 
@@ -91,7 +91,7 @@ export function deleteDatabaseFiles(path: string): { filePath: string; error: un
   const failures: { filePath: string; error: unknown }[] = [];
   for (const filePath of withCompanions(path)) {
     try {
-      if (existsSync(filePath)) unlinkSync(filePath);
+      deleteFile(filePath);
     } catch (error) {
       failures.push({ filePath, error });
     }

@@ -3,11 +3,12 @@
  * file beside the database has it too: an earlier version of the application, started once, drops from
  * the configuration what it doesn't know, and a damaged one may lose it. The keys would never be found.
  */
-import { existsSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { writeFileAtomic } from "../../app/atomic-write";
 import { ConfigService } from "../../app/config";
 import { PathManager } from "../../app/paths";
+import { deleteFile } from "../../platform/rename.mjs";
 
 /** Set while a vault is taken over or given up: the configuration tells of another one then, or of none. */
 let ringAtHand: string | null = null;
@@ -44,7 +45,7 @@ export function keepSpareName(name: string): void {
 
 /** Once the ring is gone. The configuration is reset by whoever removes the vault. */
 export function forgetSpareName(): void {
-  rmSync(sparePath(), { force: true });
+  deleteFile(sparePath());
 }
 
 export function readSpareName(): string {
