@@ -1,10 +1,16 @@
 import { tmpdir } from "node:os";
 import { basename } from "node:path";
-import { afterEach, expect, vi } from "vitest";
+import { afterEach, beforeEach, expect, vi } from "vitest";
 import { systemFiles } from "./files";
 import { playSystem, testWithShell as test } from "./played-system";
 
-afterEach(() => vi.useRealTimers());
+const actAs = (user: number) => vi.spyOn(process, "getuid").mockReturnValue(user);
+
+beforeEach(() => void actAs(1000));
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
 
 const LINK = "https://accounts.example.com/auth?scope=a%20b&state=1&x=%22";
 
@@ -32,6 +38,20 @@ test.each([
   playSystem(system, { [program]: script });
   await expect(systemFiles.openLink(LINK)).rejects.toThrow("could not open it");
   expect(await systemFiles.openFolder(tmpdir())).toContain("could not open it");
+});
+
+test.each([
+  ["root", 0, LINK, true],
+  ["anybody else", 1000, LINK, false],
+  ["root, but not for mail", 0, "mailto:asha@example.com", false],
+])("a browser that refuses %s is told to run", async (_name, user, url, isTold) => {
+  vi.stubEnv("ZELVANTI_BROWSER", "");
+  actAs(user);
+  const { requests } = playSystem("linux", { "xdg-open": "exit 4", chromium: "exit 0" });
+  const failure = await systemFiles.openLink(url).catch((error: Error) => error);
+  expect(failure === undefined).toBe(isTold);
+  const told = ["chromium", "--no-sandbox", url];
+  expect(requests()).toEqual([["xdg-open", url], ...(isTold ? [told] : [])]);
 });
 
 test("a name from another system is suggested in a form that this one takes", async () => {

@@ -3,6 +3,7 @@ import { execFile, spawn } from "node:child_process";
 import { appendFileSync, existsSync, mkdirSync } from "node:fs";
 import { homedir } from "node:os";
 import { extname, join } from "node:path";
+import { findBrowser } from "./browser/find-browser.mjs";
 import { systemClock } from "./clock";
 import type { Files } from "./platform";
 import { testSetting } from "./settings";
@@ -30,7 +31,9 @@ export const systemFiles: Files = {
   async openLink(url) {
     const record = testSetting("ZELVANTI_OPENED_LINKS");
     if (record) return appendFileSync(record, `${url}\n`);
-    const failure = await openWithSystem(openerOfLinks(url));
+    let failure = await openWithSystem(openerOfLinks(url));
+    const browser = failure && browserForRoot(url);
+    if (browser) failure = await openWithSystem(browser);
     if (failure) throw new Error(failure);
   },
 };
@@ -58,6 +61,12 @@ function openerOfLinks(url: string): Opener {
   const address = url.replaceAll(" ", "%20").replaceAll('"', "%22");
   const args = ["url.dll,FileProtocolHandler", address];
   return { program: windowsProgram("rundll32.exe"), args, isStatusTrue: false };
+}
+
+/** A browser refuses to run as root unless it is told to, and the system's opener doesn't tell it. */
+function browserForRoot(url: string): Opener | null {
+  const program = process.getuid?.() === 0 && /^https?:/i.test(url) ? findBrowser() : null;
+  return program ? { program, args: ["--no-sandbox", url], isStatusTrue: true } : null;
 }
 
 function openerElsewhere(target: string): Opener {
