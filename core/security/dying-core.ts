@@ -145,7 +145,11 @@ let isCounting = !task.steps.some(([step]) => step === "countFromHere");
 function aboutToWrite(): void {
   if (!isCounting) return;
   writes += 1;
-  if (writes === task.diesAt) process.kill(process.pid, "SIGKILL");
+  if (writes === task.diesAt) {
+    // Windows doesn't tell that somebody was killed.
+    fs.writeSync(process.stderr.fd, "SIGKILL");
+    process.kill(process.pid, "SIGKILL");
+  }
   if (writes === task.refusedAt) throw new Error("No space left on device");
 }
 

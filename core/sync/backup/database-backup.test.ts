@@ -142,8 +142,11 @@ describe("the image", () => {
     writeFileSync(folder, "a file in the folder's place");
     const failed = await backups.createDatabaseBackup();
     expect(failed.success).toBe(false);
+    // Windows finds nothing below a file, where others say that it is no folder.
     expect(failed.statusMessage).toBe(
-      "An unexpected error occurred during backup. Please try again.",
+      process.platform === "win32"
+        ? "Database file not found. Please ensure the application is properly installed."
+        : "An unexpected error occurred during backup. Please try again.",
     );
     const noSpace = Object.assign(new Error("write"), { code: "ENOSPC" });
     expect(backups.getUserFriendlyMessage(new Error("Failed", { cause: noSpace }))).toContain(
