@@ -224,19 +224,23 @@ test("closing the window ends the application, and a start meanwhile takes its p
   expect(await status).toBe(process.platform === "win32" ? "SIGINT" : 0);
 });
 
-test("on macOS the application outlives its window, and two clicks on its icon open one", async () => {
-  const mac = await launch({ osName: "darwin", world: app.world });
-  const log = () => readFileSync(join(mac.dataFolder, "logs", "zelvanti-main.jsonl"), "utf8");
-  const windows = () => log().split("Page finished loading").length - 1;
-  await expect.poll(windows).toBe(1);
-  await mac.call("window.close").catch(() => {});
-  await new Promise((resume) => setTimeout(resume, 1000));
-  expect(mac.isRunning()).toBe(true);
-  const clicks = [startAgain(mac), startAgain(mac)];
-  expect(await Promise.all(clicks.map(statusOf))).toEqual([0, 0]);
-  await expect.poll(windows).toBe(2);
-  await new Promise((resume) => setTimeout(resume, 1000));
-  expect(windows()).toBe(2);
-  expect(await mac.quit()).toBe(0);
-  await mac.close();
-});
+// Windows can't be taken for another system.
+test.skipIf(process.platform === "win32")(
+  "on macOS the application outlives its window, and two clicks on its icon open one",
+  async () => {
+    const mac = await launch({ osName: "darwin", world: app.world });
+    const log = () => readFileSync(join(mac.dataFolder, "logs", "zelvanti-main.jsonl"), "utf8");
+    const windows = () => log().split("Page finished loading").length - 1;
+    await expect.poll(windows).toBe(1);
+    await mac.call("window.close").catch(() => {});
+    await new Promise((resume) => setTimeout(resume, 1000));
+    expect(mac.isRunning()).toBe(true);
+    const clicks = [startAgain(mac), startAgain(mac)];
+    expect(await Promise.all(clicks.map(statusOf))).toEqual([0, 0]);
+    await expect.poll(windows).toBe(2);
+    await new Promise((resume) => setTimeout(resume, 1000));
+    expect(windows()).toBe(2);
+    expect(await mac.quit()).toBe(0);
+    await mac.close();
+  },
+);

@@ -28,7 +28,12 @@ export async function takeProfile(profile: string, program: string): Promise<voi
   for (let waited = 0; isInUse(profile) && waited < PATIENCE_MS; waited += 100)
     await systemClock.sleep(100);
   // Windows deletes nothing that is in use: there these repetitions are the wait.
-  await rm(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  try {
+    await rm(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+  } catch (cause) {
+    const reason = `what an earlier one left can't be deleted: ${profile}`;
+    throw new Error(`The browser did not start: ${reason}`, { cause });
+  }
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   writeFileSync(markIn(profile), browser);
 }
