@@ -1,4 +1,4 @@
-/** By their place on the keyboard's key list, as the browser does: with a Hindi layout "f" is another letter. */
+/** The browser goes by these codes, too: with a Hindi layout the same keys give other letters. */
 const [F, G, F3] = [70, 71, 114];
 
 /** Edge sends the whole page to its maker as soon as somebody searches in it. */
@@ -10,6 +10,6 @@ export function refuseEdgeSearch(isMac: boolean): void {
     const opensSearch = isCommand ? keyCode === F || keyCode === G : !isMac && keyCode === F3;
     if (opensSearch) event.preventDefault();
   };
-  // Before the pages, which keep some keys to themselves; what they do with these they still do.
+  // Some parts of the pages keep their keys to themselves, so this has to hear of them first.
   addEventListener("keydown", refuse, true);
 }
