@@ -71,11 +71,19 @@ test("policies add up to what the family is insured for", async () => {
   await pick("Insured members", "Ravi Rao");
   await save();
   await text("Please enter a valid number for sum assured.").waitFor();
-  await fill({ "Sum assured": "50,00,000", "Premium due date": "31/01/2025" });
-  // The date stays in the form meanwhile.
-  await choose("Premium frequency", "Single premium");
-  await dialog().getByRole("textbox", { name: "Premium due date" }).waitFor({ state: "detached" });
-  await choose("Premium frequency", "Monthly");
+  await fill({ "Sum assured": "50,00,000", "Premium due date": "31/01/25" });
+  // What stands there stays in the form meanwhile, also when it's no date yet.
+  const singleAndBack = async () => {
+    await choose("Premium frequency", "Single premium");
+    const dueDate = dialog().getByRole("textbox", { name: "Premium due date" });
+    await dueDate.waitFor({ state: "detached" });
+    await choose("Premium frequency", "Monthly");
+  };
+  await singleAndBack();
+  await save();
+  await text("Please enter a valid date for premium due date.").waitFor();
+  await fill({ "Premium due date": "31/01/2025" });
+  await singleAndBack();
   await save();
   await text("Life insurance policy added.").waitFor();
   const { policies } = await app.call<{ policies: PolicyEntry[] }>("insurance.life.listPolicies");
@@ -193,6 +201,7 @@ test("a premium that is paid once leaves no due date behind", async () => {
   await open();
   await button("Paid up").click();
   await dialog().getByRole("button", { name: "Edit" }).click();
+  await fill({ "Premium due date": "31/12/26" });
   await choose("Premium frequency", "Single premium");
   await button("Update policy").click();
   await dialog().waitFor({ state: "detached" });

@@ -18,7 +18,9 @@ export function SaveButton({ onUnreadable, onClick, ...button }: SaveButtonProps
       onClick={(event) => {
         const place = event.currentTarget.closest("[role=dialog]") ?? document;
         const fields = [...place.querySelectorAll("input")];
-        const unreadable = fields.find(({ validity }) => validity.customError);
+        const unreadable = fields.find(
+          (field) => field.validity.customError && field.checkVisibility(),
+        );
         if (unreadable) onUnreadable(unreadable.validationMessage);
         else onClick?.(event);
       }}

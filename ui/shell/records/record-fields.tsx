@@ -125,8 +125,8 @@ interface RowsProps {
 
 function Rows({ fields, draft, isPlain, children }: RowsProps) {
   const rows = fields
-    .map((row) => ([row].flat() as AnyField[]).filter(isShown(draft)))
-    .filter((row) => row.length > 0);
+    .map((row) => [row].flat() as AnyField[])
+    .filter((row) => row.some(isShown(draft)));
   const sections: { title?: string; rows: AnyField[][] }[] = [];
   for (const row of rows) {
     const title = isPlain ? undefined : row[0]?.section;
@@ -137,7 +137,7 @@ function Rows({ fields, draft, isPlain, children }: RowsProps) {
   // In one list, so that a field stays the same one when another appears above it.
   return sections.flatMap((section) => {
     const drawn = section.rows.map((row) => (
-      <Row key={row[0]?.label} fields={row}>
+      <Row key={row[0]?.label} fields={row} draft={draft}>
         {(field) => children(field, field === rows[0]?.[0])}
       </Row>
     ));
@@ -150,11 +150,22 @@ function Rows({ fields, draft, isPlain, children }: RowsProps) {
   });
 }
 
-function Row(props: { fields: AnyField[]; children(field: AnyField): ReactNode }) {
+interface RowProps {
+  fields: AnyField[];
+  draft: AnyValues;
+  children(field: AnyField): ReactNode;
+}
+
+function Row(props: RowProps) {
   return (
     <InsuranceFieldRow>
       {props.fields.map((field) => (
-        <Box key={field.label} sx={field.width ? { "&&": { flex: `0 1 ${field.width}px` } } : {}}>
+        <Box
+          key={field.label}
+          // What is half typed there comes back with it.
+          hidden={!isShown(props.draft)(field)}
+          sx={field.width ? { "&&": { flex: `0 1 ${field.width}px` } } : {}}
+        >
           {props.children(field)}
         </Box>
       ))}
