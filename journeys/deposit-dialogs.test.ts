@@ -158,6 +158,18 @@ test("a number or date that was meant otherwise is asked about before it is save
   await asked("Please enter a valid number for principal amount.");
   await field("Principal amount").press("End");
   await page.keyboard.type("00 Rs");
+  // Nor is the old amount meant when another one was pasted over it, but not taken.
+  for (const copied of ["6 lakh", "600\t365"]) {
+    await save.press("Enter");
+    await asked("Please enter a valid date for maturity date.");
+    await field("FD number").fill(copied);
+    await press("ControlOrMeta+a", "ControlOrMeta+c");
+    await field("Principal amount").focus();
+    await press("ControlOrMeta+a", "ControlOrMeta+v");
+    await save.click();
+    await asked("Please enter a valid number for principal amount.");
+    await type("Principal amount", "500");
+  }
   await save.press("Enter");
   await asked("Please enter a valid date for maturity date.");
   // It gets a date from the tenure.

@@ -32,6 +32,16 @@ export function FilteredField(props: FilteredFieldProps) {
     );
   }, [last.isMisread, label]);
 
+  /** Whoever pasted over a number meant another one than the one that stays. */
+  const refusePaste = () => setLast({ ...last, isMisread: last.isMisread || value !== "" });
+
+  /** The browser would make one number of two cells that were copied from a sheet. */
+  const refuseCells = (event: ClipboardEvent) => {
+    if (!/[\t\r\n]/.test(event.clipboardData.getData("text").trim())) return;
+    event.preventDefault();
+    refusePaste();
+  };
+
   return (
     <FormTextField
       {...field}
@@ -45,7 +55,7 @@ export function FilteredField(props: FilteredFieldProps) {
         if (data === "." && !value && /\p{L}$/u.test(last.keys)) return;
         const isTyped = data?.length === 1;
         const taken = read(target.value, isTyped);
-        if (taken === undefined) return;
+        if (taken === undefined) return refusePaste();
         const goesOn = target.value === value + data;
         const keys = goesOn ? last.keys + data : target.value;
         const isSame = goesOn && taken === value;
@@ -59,10 +69,4 @@ export function FilteredField(props: FilteredFieldProps) {
       slotProps={{ ...slotProps, htmlInput: { ...slotProps?.htmlInput, onPaste: refuseCells } }}
     />
   );
-}
-
-/** The browser would make one number of two cells that were copied from a sheet. */
-function refuseCells(event: ClipboardEvent): void {
-  const copied = event.clipboardData.getData("text").trim();
-  if (/[\t\r\n]/.test(copied)) event.preventDefault();
 }
