@@ -173,12 +173,12 @@ test("a number or date that was meant otherwise is asked about before it is save
   await save.press("Enter");
   await asked("Please enter a valid date for maturity date.");
   // It gets a date from the tenure.
-  for (const keys of ["1.5", "0.5"]) {
+  for (const keys of ["1.5", "0.5", "18 months"]) {
     await type("Years", keys);
     await save.click();
     await asked("Please enter a valid number for years.");
   }
-  await type("Years", "1");
+  await type("Years", "1 yr");
   await save.press("Enter");
   await page.getByText("Fixed deposit added.").waitFor();
   const added = (await listDeposits()).find(

@@ -77,7 +77,7 @@ function TenurePart({ label, value, onChange }: TenurePartProps) {
       onBlur={() => setFocus(false)}
       onChange={(typed) => onChange(typed || "0")}
       read={sanitizeIntegerInput}
-      isMisread={hasSeveralNumbers}
+      isMisread={(keys) => hasSeveralNumbers(keys) || hasOtherUnit(keys, label)}
       slotProps={{ htmlInput: { inputMode: "numeric", style: { textAlign: "center" } } }}
       sx={{ width: 68 }}
     />
@@ -151,6 +151,12 @@ export function plainDigits(rupees: number): string {
 /** "1.5" is neither 1 nor 15. */
 function hasSeveralNumbers(keys: string): boolean {
   return /\d\D+\d|\.\d/.test(keys);
+}
+
+/** "18 months" aren't 18 years, but "2 yrs" are two. */
+function hasOtherUnit(keys: string, label: string): boolean {
+  const unit = /\d\s*(\p{L})/u.exec(keys)?.[1];
+  return unit !== undefined && unit.toLowerCase() !== label[0]?.toLowerCase();
 }
 
 function sanitizeIntegerInput(text: string): string {
