@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, symlinkSync } from "node:fs";
+import { mkdtempSync, rmdirSync, symlinkSync, unlinkSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
@@ -10,8 +10,12 @@ import { join } from "node:path";
 export function viteFolder(folder) {
   if (!folder.includes("#")) return folder;
   const place = mkdtempSync(join(tmpdir(), "zelvanti-build-"));
-  process.on("exit", () => rmSync(place, { recursive: true, force: true }));
   const link = join(place, "project");
   symlinkSync(folder, link, "junction");
+  process.on("exit", () => {
+    // Neither can take anything behind the link with it.
+    unlinkSync(link);
+    rmdirSync(place);
+  });
   return link;
 }
