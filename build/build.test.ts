@@ -6,7 +6,8 @@ import { expect, test } from "vitest";
 
 test("a project can be built whatever its folder is called", () => {
   const folder = mkdtempSync(join(tmpdir(), "100% C# "));
-  for (const name of ["assets", "bench", "build", "common", "core", "journeys", "standins", "ui"])
+  const folders = ["assets", "bench", "build", "common", "core", "journeys", "standins", "ui"];
+  for (const name of ["package.json", ...folders])
     cpSync(name, join(folder, name), { recursive: true });
   symlinkSync(resolve("node_modules"), join(folder, "node_modules"), "junction");
   const { status, stderr } = spawnSync(process.execPath, [join(folder, "build", "build.mjs")]);
