@@ -91,6 +91,23 @@ test("no tab or second window opens beside it", async () => {
   expect(app.isRunning()).toBe(true);
 });
 
+test("no network is asked for the pages' address", async () => {
+  const browser = await app.page.context().browser()?.newBrowserCDPSession();
+  const log: string[] = [];
+  browser?.on("Tracing.dataCollected", ({ value }) => {
+    for (const event of value) log.push(JSON.stringify(event));
+  });
+  await browser?.send("Tracing.start", { traceConfig: { includedCategories: ["netlog"] } });
+  await app.page.reload();
+  const complete = new Promise((resolve) => browser?.once("Tracing.tracingComplete", resolve));
+  await browser?.send("Tracing.end");
+  await complete;
+  const ofPages = log.filter((event) => event.includes(PAGES_ORIGIN));
+  expect(ofPages).not.toEqual([]);
+  expect(ofPages.filter((event) => event.includes("HOST_RESOLVER_MANAGER_JOB"))).toEqual([]);
+  await browser?.detach();
+});
+
 test.each([
   ["Edge", ["Control+f", "Control+g", "Control+Shift+G", "F3"]],
   ["another browser", []],

@@ -7,6 +7,7 @@ import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "no
 import { hostname } from "node:os";
 import { join } from "node:path";
 import type { BrowserContext } from "playwright-core";
+import { PAGES_ORIGIN } from "../../../common/pages";
 import { systemClock } from "../clock";
 import { testSetting } from "../settings";
 import { findBrowser } from "./find-browser.mjs";
@@ -86,6 +87,8 @@ export async function startBrowser(
       `--window-size=${size.width},${size.height}`,
       // The desktop would group it with the windows of the ordinary browser.
       "--class=Zelvanti",
+      // The pages come from the core, but the browser would ask the local network for their address.
+      `--host-resolver-rules=MAP ${new URL(PAGES_ORIGIN).hostname} ~NOTFOUND`,
       "--disk-cache-size=1",
       "--disable-quic",
       "--disable-save-password-bubble",
