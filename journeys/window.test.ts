@@ -5,6 +5,7 @@
 import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { PAGES_ORIGIN } from "../common/pages";
 import { launch, type RunningApp } from "./app";
@@ -54,19 +55,8 @@ test.each([
     .toEqual([HOME, "1.0.0", "undefined"]);
 });
 
-test.each([
-  ["a field", "<input value=4711>", 1, true],
-  ["selected text in a field", "<input value=4711>", 2, false],
-  ["a selected number", "<input type=number value=4711>", 2, false],
-  ["a field that only shows", "<input readonly value=4711>", 1, false],
-  ["a date", "<input type=date>", 1, false],
-  ["a note", "<p contenteditable>4711</p>", 1, true],
-  ["a selected word of a note", "<p contenteditable>4711</p>", 2, false],
-  ["a link in a note", "<p contenteditable><a href='https://example.com'>4711</a></p>", 1, false],
-  ["plain text", "<p>4711</p>", 1, false],
-  ["a picture", "<img src='./icon.svg' width=50>", 1, false],
-])("the browser's menu opens only to paste: %s", async (_name, html, clickCount, opens) => {
-  const { page } = app;
+/** By a click with the right button, after so many with the left one. */
+async function opensMenu(page: Page, html: string, clickCount: number): Promise<boolean> {
   const place = `<div id="place" style="position:fixed;right:0;bottom:0;z-index:9999">${html}</div>`;
   await page.evaluate(`document.getElementById("place")?.remove();
     document.body.insertAdjacentHTML("beforeend", ${JSON.stringify(place)});
@@ -75,8 +65,37 @@ test.each([
   const position = { x: 10, y: 5 };
   await target.click({ position, clickCount });
   await target.click({ position, button: "right" });
-  expect(await page.locator("#place").getAttribute("title")).toBe(String(opens));
+  return (await page.locator("#place").getAttribute("title")) === "true";
+}
+
+const onMac = process.platform === "darwin";
+
+test.each([
+  ["a field", "<input value=4711>", 1, true],
+  ["selected text in a field", "<input value=4711>", 2, onMac],
+  ["a selected number", "<input type=number value=4711>", 2, onMac],
+  ["a field that only shows", "<input readonly value=4711>", 1, false],
+  ["a date", "<input type=date>", 1, false],
+  ["a note", "<p contenteditable>4711</p>", 1, true],
+  ["a selected word of a note", "<p contenteditable>4711</p>", 2, onMac],
+  ["a link in a note", "<p contenteditable><a href='https://example.com'>4711</a></p>", 1, false],
+  ["plain text", "<p>4711</p>", 1, false],
+  ["a picture", "<img src='./icon.svg' width=50>", 1, false],
+])("the browser's menu opens only to paste: %s", async (_name, html, clickCount, opens) => {
+  expect(await opensMenu(app.page, html, clickCount)).toBe(opens);
 });
+
+// Windows can't be taken for another system.
+test.skipIf(process.platform === "win32")(
+  "on a Mac, where the click itself selects a word, one can paste beside it",
+  async () => {
+    const mac = await launch({ osName: "darwin", world: app.world });
+    expect(await opensMenu(mac.page, "<p contenteditable>4711</p>", 2)).toBe(true);
+    expect(await mac.page.evaluate("String(getSelection())")).toBe("");
+    expect(await opensMenu(mac.page, "<p>4711</p>", 2)).toBe(false);
+    await mac.close();
+  },
+);
 
 test("no tab or second window opens beside it", async () => {
   await app.page.evaluate(`document.body.insertAdjacentHTML("afterbegin",

@@ -28,7 +28,8 @@ function take<T>(name: string): T {
 const callCore = take<(message: string) => void>(CALL_NAME);
 const start = take<StartValues>(START_NAME);
 setClockAhead(start.clockAhead);
-refuseEdgeSearch(start.platform === "darwin");
+const isMac = start.platform === "darwin";
+refuseEdgeSearch(isMac);
 
 interface Waiting {
   resolve: (value: unknown) => void;
@@ -180,7 +181,10 @@ addEventListener(
   (event) => {
     const [target] = event.composedPath();
     const takesPaste = target instanceof Element && target.matches(TAKES_PASTE);
-    if (!takesPaste || String(getSelection())) event.preventDefault();
+    const selection = getSelection();
+    // On a Mac the click itself selects the nearest word, and only an empty field could be pasted into.
+    if (takesPaste && isMac && String(selection)) selection?.modify("move", "forward", "character");
+    if (!takesPaste || String(selection)) event.preventDefault();
   },
   true,
 );
