@@ -1,8 +1,9 @@
 import { spawn } from "node:child_process";
-import { existsSync, mkdtempSync, symlinkSync, writeFileSync } from "node:fs";
+import { once } from "node:events";
+import { existsSync, mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from "node:fs";
 import { hostname, tmpdir } from "node:os";
 import { join } from "node:path";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { disownProfile, takeProfile } from "./profile-owner";
 
 let folder: string;
@@ -33,7 +34,7 @@ test("a browser keeps its own profile, and begins anew in any other", async () =
 test.skipIf(process.platform === "win32")(
   "an earlier browser ends before its profile goes",
   async () => {
-    const earlier = spawn(process.execPath, ["-e", "process.stdin.resume()"]);
+    const earlier = spawn("cat");
     symlinkSync(`${hostname()}-${earlier.pid}`, join(profile, "SingletonLock"));
     const keptUntilItsEnd = new Promise((resolve) => earlier.once("exit", () => resolve(isKept())));
     const taken = takeProfile(profile, browser("edge"));
@@ -41,5 +42,18 @@ test.skipIf(process.platform === "win32")(
     expect(await keptUntilItsEnd).toBe(true);
     await taken;
     expect(isKept()).toBe(false);
+  },
+);
+
+test.runIf(process.platform === "win32")(
+  "a profile that stays in use holds a start up for seconds, however deep the file lies",
+  async () => {
+    const cwd = join(profile, "Default", "Cache", "Cache_Data");
+    mkdirSync(cwd, { recursive: true });
+    const other = spawn(process.execPath, ["-e", "process.stdin.resume()"], { cwd });
+    onTestFinished(() => void other.kill());
+    await once(other, "spawn");
+    const taken = takeProfile(profile, browser("edge"));
+    await expect(taken).rejects.toThrow("what an earlier one left can't be deleted");
   },
 );

@@ -27,15 +27,25 @@ export async function takeProfile(profile: string, program: string): Promise<voi
   if (read(markIn(profile)) === browser) return;
   for (let waited = 0; isInUse(profile) && waited < PATIENCE_MS; waited += 100)
     await systemClock.sleep(100);
-  // Windows deletes nothing that is in use: there these repetitions are the wait.
-  try {
-    await rm(profile, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
-  } catch (cause) {
-    const reason = `what an earlier one left can't be deleted: ${profile}`;
-    throw new Error(`The browser did not start: ${reason}`, { cause });
-  }
+  await deleteProfile(profile);
   mkdirSync(profile, { recursive: true, mode: 0o700 });
   writeFileSync(markIn(profile), browser);
+}
+
+/**
+ * Windows deletes nothing that is in use: there these repetitions are the wait. Those of `rm` itself begin
+ * anew for each folder around the file, which takes hours.
+ */
+async function deleteProfile(profile: string): Promise<void> {
+  for (let waited = 0; ; waited += 100) {
+    try {
+      return await rm(profile, { recursive: true, force: true });
+    } catch (cause) {
+      const reason = `what an earlier one left can't be deleted: ${profile}`;
+      if (waited >= PATIENCE_MS) throw new Error(`The browser did not start: ${reason}`, { cause });
+    }
+    await systemClock.sleep(100);
+  }
 }
 
 /** The next browser gets an empty one. */
