@@ -3,7 +3,6 @@
 import { accessSync, constants } from "node:fs";
 import { delimiter, join } from "node:path";
 
-/** Edge comes last everywhere: it sends its maker what people type and search for in a page. */
 const ON_PATH = [
   "chromium",
   "chromium-browser",
@@ -40,13 +39,16 @@ function usualPlaces() {
 }
 
 /**
- * Looks for each program everywhere before the next one.
+ * The first folder goes first, but Edge comes last, wherever it lies: it sends its maker what people type
+ * and search for in a page.
  * @param {(string | undefined)[]} folders
  * @param {string[]} programs
  */
 function eachIn(folders, programs) {
   const present = folders.filter((folder) => folder !== undefined);
-  return programs.flatMap((program) => present.map((folder) => join(folder, program)));
+  const places = present.flatMap((folder) => programs.map((program) => join(folder, program)));
+  const isEdge = (/** @type {string} */ place) => Number(/edge[^/\\]*$/i.test(place));
+  return places.sort((one, other) => isEdge(one) - isEdge(other));
 }
 
 /** @param {string} path */

@@ -8,12 +8,15 @@ import { findBrowser } from "./find-browser.mjs";
 afterEach(() => vi.unstubAllEnvs());
 
 const EDGE = "Microsoft\\Edge\\Application\\msedge.exe";
+const CHROME = "Google\\Chrome\\Application\\chrome.exe";
+const CHROMIUM = "Chromium\\Application\\chrome.exe";
 
 test.each([
-  ["win32", EDGE, "Google\\Chrome\\Application\\chrome.exe"],
-  ["win32", EDGE, "Chromium\\Application\\chrome.exe"],
-  ["linux", "microsoft-edge", "google-chrome-stable"],
-] as const)("on %s, %s shows the vault only where there is no %s", (system, edge, other) => {
+  ["win32", EDGE, CHROME, CHROMIUM],
+  ["win32", EDGE, CHROMIUM, CHROME],
+  // Ubuntu's own Chromium comes late on the path, and isn't let into hidden folders.
+  ["linux", "microsoft-edge", "chromium", "google-chrome-stable"],
+] as const)("on %s %s gives way to %s, that to an earlier %s", (system, edge, late, earlier) => {
   const root = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
   const folders = ["first", "second", "last"].map((name) => join(root, name)) as [
     string,
@@ -32,6 +35,8 @@ test.each([
     vi.stubEnv(name, folders[at]);
   const edgePath = install(folders[0], edge);
   expect(findBrowser()).toBe(edgePath);
-  const otherPath = install(folders[2], other);
-  expect(findBrowser()).toBe(otherPath);
+  const latePath = install(folders[2], late);
+  expect(findBrowser()).toBe(latePath);
+  const earlierPath = install(folders[1], earlier);
+  expect(findBrowser()).toBe(earlierPath);
 });
