@@ -10,9 +10,9 @@ export const refuseRenames = (code: string, isRefused: IsRefused) =>
   refuse("renameSync", code, isRefused);
 
 export const refuseDeletes = (code: string, isRefused: IsRefused) =>
-  refuse("rmSync", code, isRefused);
+  refuse("unlinkSync", code, isRefused);
 
-function refuse(name: "renameSync" | "rmSync", code: string, isRefused: IsRefused): void {
+function refuse(name: "renameSync" | "unlinkSync", code: string, isRefused: IsRefused): void {
   const work = fs[name] as (path: fs.PathLike, ...more: unknown[]) => void;
   let number = 0;
   const replaceBy = (other: typeof work) => {

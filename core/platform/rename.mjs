@@ -1,5 +1,5 @@
 // Plain JavaScript, because the build puts its work in place by it, too.
-import { renameSync, rmSync } from "node:fs";
+import { existsSync, renameSync, unlinkSync } from "node:fs";
 
 /** A virus scanner looks at a new file for a moment, and Windows touches nothing that somebody has open. */
 const PATIENCE_MS = 2000;
@@ -19,7 +19,8 @@ export function rename(from, to, patienceMs = PATIENCE_MS) {
  * @param {string} path
  */
 export function deleteFile(path) {
-  untilFree(() => rmSync(path, { force: true }), PATIENCE_MS);
+  // In a folder called "आशा" `rmSync` of some Node.js for Windows deletes nothing, and says nothing.
+  untilFree(() => void (existsSync(path) && unlinkSync(path)), PATIENCE_MS);
 }
 
 /** @param {() => void} work @param {number} patienceMs */

@@ -29,7 +29,7 @@ test.each([
 );
 
 test("a file that Windows can't delete at once is deleted a moment later", () => {
-  const path = join(mkdtempSync(join(tmpdir(), "zelvanti-test-")), "zelvanti.db-wal");
+  const path = join(mkdtempSync(join(tmpdir(), "zelvanti-आशा-")), "zelvanti.db-wal");
   writeFileSync(path, "");
   playSystem("win32", {});
   refuseDeletes("EBUSY", (number) => number <= 2);
