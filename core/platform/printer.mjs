@@ -14,6 +14,7 @@ const LINE_MS = 200;
 
 /** @type {import("node:child_process").ChildProcess | undefined} */
 let printer;
+let begun = 0;
 
 /**
  * From here on another process prints this one's lines. A terminal takes no output while somebody has
@@ -22,6 +23,7 @@ let printer;
 export function printAside() {
   const terminals = [process.stdout, process.stderr].filter(({ isTTY }) => isTTY);
   if (terminals.length === 0) return;
+  begun = performance.now();
   printer = spawn(process.execPath, ["-e", PRINTER], {
     stdio: ["pipe", terminals[0].fd, "ignore"],
   });
@@ -37,6 +39,6 @@ export function linesPrinted() {
     if (!printer) return resolve();
     printer.once("exit", resolve);
     printer.stdin.end();
-    setTimeout(resolve, Math.max(LINE_MS, PRINTER_STARTED_MS - performance.now()));
+    setTimeout(resolve, Math.max(LINE_MS, begun + PRINTER_STARTED_MS - performance.now()));
   });
 }
