@@ -1,5 +1,5 @@
 // Plain JavaScript, because the build puts its work in place by it, too.
-import { existsSync, renameSync, unlinkSync } from "node:fs";
+import { renameSync, unlinkSync } from "node:fs";
 
 /** A virus scanner looks at a new file for a moment, and Windows touches nothing that somebody has open. */
 const PATIENCE_MS = 2000;
@@ -20,7 +20,13 @@ export function rename(from, to, patienceMs = PATIENCE_MS) {
  */
 export function deleteFile(path) {
   // In a folder called "आशा" `rmSync` of some Node.js for Windows deletes nothing, and says nothing.
-  untilFree(() => void (existsSync(path) && unlinkSync(path)), PATIENCE_MS);
+  untilFree(() => {
+    try {
+      unlinkSync(path);
+    } catch (error) {
+      if (error.code !== "ENOENT") throw error;
+    }
+  }, PATIENCE_MS);
 }
 
 /** @param {() => void} work @param {number} patienceMs */
