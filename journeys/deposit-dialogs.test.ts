@@ -153,7 +153,7 @@ test("a number or date that was meant otherwise is asked about before it is save
   }
   // A key that doesn't change the number is no answer.
   await field("Principal amount").press("End");
-  await press("Space");
+  await press("Space", "ControlOrMeta+z");
   await save.press("Enter");
   await asked("Please enter a valid number for principal amount.");
   await field("Principal amount").press("End");
@@ -173,7 +173,7 @@ test("a number or date that was meant otherwise is asked about before it is save
   await save.press("Enter");
   await asked("Please enter a valid date for maturity date.");
   // It gets a date from the tenure.
-  for (const keys of ["1.5", "0.5", "18 months"]) {
+  for (const keys of ["1.5", "0.5", "18 months", "1 month"]) {
     await type("Years", keys);
     await save.click();
     await asked("Please enter a valid number for years.");

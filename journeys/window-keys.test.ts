@@ -31,8 +31,9 @@ testOnScreen("who closes the window over a half-filled form is asked, for a minu
   const waits = vi.spyOn(systemClock, "after");
   await press("a", "alt+F4");
   await expect.poll(() => asked).toEqual(["beforeunload"]);
-  const [, giveUp] = waits.mock.calls.find(([ms]) => ms === 60_000) ?? [];
-  giveUp?.();
+  const limit = () => waits.mock.calls.find(([ms]) => ms === 60_000);
+  await expect.poll(limit).toBeTruthy();
+  limit()?.[1]();
   expect(await field.inputValue()).toBe("a");
 
   await press("F5");

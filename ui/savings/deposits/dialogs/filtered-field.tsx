@@ -3,7 +3,7 @@
  * that another number was meant. Then saving asks for it until the number is changed.
  */
 import type { TextFieldProps } from "@mui/material/TextField";
-import { type ClipboardEvent, useLayoutEffect, useRef, useState } from "react";
+import { type ClipboardEvent, type FormEvent, useLayoutEffect, useRef, useState } from "react";
 import { inSentence } from "../../../../common/text";
 import { FormTextField } from "../../../shell/fields/form-field";
 
@@ -17,13 +17,15 @@ interface FilteredFieldProps extends Omit<TextFieldProps, "label" | "value" | "o
   isMisread(keys: string): boolean;
 }
 
+/** The keys are those since somebody came to the field, and what stood there before. */
+const plainly = (value: string) => ({ keys: value, taken: value, isMisread: false });
+
 export function FilteredField(props: FilteredFieldProps) {
   const { label, value, onChange, read, isMisread, slotProps, ...field } = props;
   const input = useRef<HTMLInputElement>(null);
-  /** The keys are those since somebody came to the field, and what stood there before. */
-  const [last, setLast] = useState({ keys: value, taken: value, isMisread: false });
+  const [last, setLast] = useState(() => plainly(value));
 
-  if (last.taken !== value) setLast({ keys: value, taken: value, isMisread: false });
+  if (last.taken !== value) setLast(plainly(value));
 
   useLayoutEffect(() => {
     const called = inSentence(label.replace(/ \(.*/, ""));
@@ -34,6 +36,12 @@ export function FilteredField(props: FilteredFieldProps) {
 
   /** Whoever pasted over a number meant another one than the one that stays. */
   const refusePaste = () => setLast({ ...last, isMisread: last.isMisread || value !== "" });
+
+  /** Whoever types the same number over it means it, though React calls that no change. */
+  const confirm = ({ nativeEvent }: FormEvent) => {
+    const isUndone = (nativeEvent as InputEvent).inputType === "historyUndo";
+    if (input.current?.value === value && !isUndone) setLast(plainly(value));
+  };
 
   /** The browser would make one number of two cells that were copied from a sheet. */
   const refuseCells = (event: ClipboardEvent) => {
@@ -66,7 +74,10 @@ export function FilteredField(props: FilteredFieldProps) {
           read(target.value.slice(0, target.selectionStart ?? 0), isTyped)?.length ?? taken.length;
         if (taken !== target.value) queueMicrotask(() => target.setSelectionRange(caret, caret));
       }}
-      slotProps={{ ...slotProps, htmlInput: { ...slotProps?.htmlInput, onPaste: refuseCells } }}
+      slotProps={{
+        ...slotProps,
+        htmlInput: { ...slotProps?.htmlInput, onInput: confirm, onPaste: refuseCells },
+      }}
     />
   );
 }
