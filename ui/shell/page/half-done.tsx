@@ -49,14 +49,17 @@ export function useHalfDone(called: string, isChanged: boolean, isSaving: boolea
     isSaved: () => false,
     leave: (go) => setGo(() => go),
   }));
-  useEffect(() => (isChanged ? keepPageFor(work) : undefined), [isChanged, work]);
-  // When the window is closed or loaded anew, only the browser can ask.
   useEffect(() => {
     if (!isChanged) return;
+    const letGo = keepPageFor(work);
+    // When the window is closed or loaded anew, only the browser can ask.
     const ask = (event: Event) => event.preventDefault();
     window.addEventListener("beforeunload", ask);
-    return () => window.removeEventListener("beforeunload", ask);
-  }, [isChanged]);
+    return () => {
+      letGo();
+      window.removeEventListener("beforeunload", ask);
+    };
+  }, [isChanged, work]);
 
   const giveUp = () => {
     mayLeave = true;
