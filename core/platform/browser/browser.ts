@@ -3,8 +3,7 @@
  * us over a private pipe, and keeps nothing about the vault on disk: no cache, no typed forms, no
  * passwords.
  */
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from "node:fs";
-import { hostname } from "node:os";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BrowserContext } from "playwright-core";
 import { PAGES_ORIGIN } from "../../../common/pages";
@@ -57,7 +56,6 @@ export async function startBrowser(
   const executablePath = findBrowser();
   if (!executablePath)
     throw new Error("Zelvanti shows its window in Chromium, Chrome or Edge. Please install one.");
-  removeForeignLock(profileFolder);
   await takeProfile(profileFolder, executablePath);
   writePreferences(profileFolder);
   keepNoSessions(profileFolder);
@@ -161,18 +159,6 @@ function keepNoSessions(profileFolder: string): void {
     rmSync(path, { recursive: true, force: true });
     writeFileSync(path, "");
   }
-}
-
-/**
- * A browser refuses a profile that another computer seems to use, also when it only had another name
- * before a power cut. Whoever holds the data folder's lock knows that nobody else is here.
- */
-function removeForeignLock(profileFolder: string): void {
-  const lock = join(profileFolder, "SingletonLock");
-  try {
-    // It names the computer and the process: "asha-laptop-4321".
-    if (readlinkSync(lock).replace(/-\d+$/, "") !== hostname()) rmSync(lock);
-  } catch {} // There is none, as always on Windows.
 }
 
 function writePreferences(profileFolder: string): void {

@@ -3,17 +3,11 @@
  * version may not cope with what it finds there, so it begins with an empty one. Of the vault there is
  * nothing in it; what gets lost is how dark and how large somebody likes the pages.
  */
-import {
-  mkdirSync,
-  readFileSync,
-  readlinkSync,
-  realpathSync,
-  rmSync,
-  writeFileSync,
-} from "node:fs";
+import { mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { systemClock } from "../clock";
+import { browserProcess, isRunning, removeForeignLock } from "./profile-lock";
 
 const markIn = (profile: string) => join(profile, "made-by.txt");
 
@@ -22,10 +16,12 @@ const PATIENCE_MS = 5000;
 
 /** Only for whoever holds the data folder's lock. */
 export async function takeProfile(profile: string, program: string): Promise<void> {
+  removeForeignLock(profile);
   // One name can stand for the channel that is chosen at present.
   const browser = realpathSync(program);
   if (read(markIn(profile)) === browser) return;
-  for (let waited = 0; isInUse(profile) && waited < PATIENCE_MS; waited += 100)
+  const earlier = browserProcess(profile);
+  for (let waited = 0; isRunning(earlier) && waited < PATIENCE_MS; waited += 100)
     await systemClock.sleep(100);
   await deleteProfile(profile);
   mkdirSync(profile, { recursive: true, mode: 0o700 });
@@ -63,15 +59,5 @@ function read(path: string): string {
     return readFileSync(path, "utf8");
   } catch {
     return "";
-  }
-}
-
-/** The browser's own lock names its process: "asha-laptop-4321". On Windows there is none. */
-function isInUse(profile: string): boolean {
-  try {
-    const lock = readlinkSync(join(profile, "SingletonLock"));
-    return process.kill(Number(/\d+$/.exec(lock)?.[0]), 0);
-  } catch {
-    return false;
   }
 }
