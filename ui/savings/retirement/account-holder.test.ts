@@ -4,6 +4,12 @@ import { memberNamed } from "./account-holder";
 const HOUSEHOLD = ["Dr. Priya Raman", "K. Subramanian", "Lakshmi Subramanian", "Vikram Rao"];
 const OTHERS = ["Asha Rao", "Asha K", "Md Imran", "Sri Lakshmi", "Lakshmi", "Subramanian K"];
 
+const holder = (typed: string, names: string[]) =>
+  memberNamed(
+    typed,
+    names.map((name) => ({ name })),
+  )?.name;
+
 test.each([
   ["vikram  RAO", "Vikram Rao"],
   ["VikramRao", "Vikram Rao"],
@@ -28,12 +34,7 @@ test.each([
   ["Smt.", undefined],
   ["...", undefined],
 ])("%s is %s", (typed, name) => {
-  expect(
-    memberNamed(
-      typed,
-      HOUSEHOLD.map((name) => ({ name })),
-    )?.name,
-  ).toBe(name);
+  expect(holder(typed, HOUSEHOLD)).toBe(name);
 });
 
 test.each([
@@ -45,10 +46,5 @@ test.each([
   ["Sri Lakshmi", "Sri Lakshmi"],
   ["Smt Lakshmi", undefined],
 ])("among people with similar names, %s is %s", (typed, name) => {
-  expect(
-    memberNamed(
-      typed,
-      OTHERS.map((name) => ({ name })),
-    )?.name,
-  ).toBe(name);
+  expect(holder(typed, OTHERS)).toBe(name);
 });
