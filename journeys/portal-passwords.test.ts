@@ -30,16 +30,20 @@ test.each<
   ["as before a letter was taken off", ["Neem-7", "Backspace", ...LOGIN, "Control+z"], "Neem-7"],
 ])("a password typed %s", async (_how, steps, kept, filledIn = "", left, at) => {
   portals.nsdl.leavesInField = left ?? null;
-  portals.nsdl.changesFieldAt = at ?? "submit";
+  portals.nsdl.changesFieldAt = at ?? "formdata";
   // The page stays for as long as its login isn't answered.
   const release = portals.hold("LogonAction");
   await openPortal("nsdl", { values: { username: "sita01", password: filledIn } });
   const page = await portalPage("nsdl");
   await expect.poll(() => page.locator('[name="uid"]').inputValue()).toBe("sita01");
   await page.locator("#pass").focus();
-  const { keyboard } = page;
-  for (const step of steps) await (KEYS.test(step) ? keyboard.press(step) : keyboard.type(step));
-  for (const key of ["Tab", "Space"]) await keyboard.press(key);
+  for (const step of [...steps, "Tab", "Space"]) {
+    const before = portals.requests().length;
+    await (KEYS.test(step) ? page.keyboard.press(step) : page.keyboard.type(step));
+    // A login is on its way before anything else happens.
+    if (step === "Space")
+      await expect.poll(() => portals.requests().length).toBeGreaterThan(before);
+  }
   release();
   await page.locator("#otp").press("Enter");
   const credentials = { loginId: "sita01", password: kept };

@@ -21,8 +21,8 @@ export class NsdlSite implements Site {
   renamesLinks = false;
   /** What the login page puts into the password's field; null leaves it as it is. */
   leavesInField: string | null = null;
-  /** When it does: once the form goes out, or as soon as the field is left. */
-  changesFieldAt: "submit" | "blur" = "submit";
+  /** When it does: once what the form sends is taken from it, or as soon as the field is left. */
+  changesFieldAt: "formdata" | "blur" = "formdata";
 
   answer({ path, query, form, visitor }: Visit): SiteAnswer {
     const place = path.slice(ROOT.length);
@@ -67,7 +67,7 @@ export class NsdlSite implements Site {
 
 const amount = (value?: number) => value?.toLocaleString("en-IN") ?? "";
 
-const loginPage = (trouble: string, leftInField: string | null = null, changedAt = "submit") =>
+const loginPage = (trouble: string, leftInField: string | null = null, changedAt = "formdata") =>
   page(
     "Login",
     `<h1>Login</h1>${LOGIN_HINT}<p role="alert">${trouble}</p>
@@ -78,7 +78,7 @@ const loginPage = (trouble: string, leftInField: string | null = null, changedAt
     <script>
       const left = ${JSON.stringify(leftInField)};
       const change = () => { if (left !== null) document.getElementById("pass").value = left };
-      document.forms[0].addEventListener("${changedAt}", () => setTimeout(change), true);
+      document.forms[0].addEventListener("${changedAt}", change, true);
     </script>`,
   );
 
