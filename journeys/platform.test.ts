@@ -60,7 +60,7 @@ async function inPage<T>(script: string): Promise<T> {
   const answer = new Promise<T>((resolve, reject) => {
     waitingForPage.set(id, { resolve: resolve as (value: unknown) => void, reject });
   });
-  window.push("run", id, script);
+  void window.push("run", id, script);
   return answer;
 }
 const waitingForPage = new Map<
