@@ -7,24 +7,25 @@ import { fileURLToPath } from "node:url";
 const root = fileURLToPath(new URL("..", import.meta.url));
 
 /** Each may use the ones before it. */
-const BELOW_DOMAINS = [
+const LAYERS = [
   "common",
   "core/platform",
   "core/app",
   "core/store",
   "core/notices",
   "core/data-service",
-  "core/security/keys",
+  "core/keys",
   "core/sync/google",
   "core/sync/cloud",
   "core/sync/lock",
   "core/sync/freshness",
   "core/sync/backup",
+  "core/sync",
+  "core/security",
 ];
 
-/** These stand on the layers too, in the same order, but begin and end a session: no domain knows them. */
-const ABOVE_SESSIONS = ["core/sync", "core/security"];
-const LAYERS = [...BELOW_DOMAINS, ...ABOVE_SESSIONS];
+/** What domains use of them: they know no drive, and nobody who begins and ends a session. */
+const BELOW_DOMAINS = [...LAYERS.slice(0, LAYERS.indexOf("core/keys") + 1), "core/sync/backup"];
 
 /** What each folder may import from, besides itself and packages. The longest matching name counts. */
 const MAY_USE = {
@@ -112,8 +113,8 @@ function checkImport(file, target, names, isTest) {
     return "a domain uses another's services, never its repositories";
   if (allowed === "domain") {
     if (BELOW_DOMAINS.includes(to)) return null;
-    if (ABOVE_SESSIONS.includes(to))
-      return "a domain registers what it does at a session's moments (core/notices)";
+    if (LAYERS.includes(to))
+      return "a domain registers what it does at a session's moments (core/notices), and of core/sync uses only backup";
     if (MAY_USE[to] !== "domain") return "a domain uses only what lies below it and other domains";
     if (to === "core/net-worth") return "net worth asks every other domain, and none asks it";
     uses.set(from, (uses.get(from) ?? new Map()).set(to, file));

@@ -3,11 +3,11 @@ import { readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { expect, onTestFinished, test } from "vitest";
+import { SessionManager } from "../core/keys/session";
 import { EventBroadcaster } from "../core/notices/event-broadcaster";
 import { platform } from "../core/platform/platform";
 import { storedPrefill } from "../core/portals/stored-prefill";
 import { openPortal } from "../core/portals/windows/portal-windows";
-import { SessionManager } from "../core/security/keys/session";
 import { CDSL_INVESTORS } from "../standins/portals/people";
 import { signIn } from "./portal-sign-in";
 import {

@@ -1,7 +1,7 @@
 /** How long somebody waits for the answer to a new master password, whatever the vault holds. */
 import { ConfigService } from "../../core/app/config";
-import { OSKeystoreService } from "../../core/security/keys/key-ring-store";
-import { getRecoverySession } from "../../core/security/keys/recovery-session";
+import { OSKeystoreService } from "../../core/keys/key-ring-store";
+import { getRecoverySession } from "../../core/keys/recovery-session";
 import { OnboardingService } from "../../core/security/onboarding-service";
 import { passwordReset } from "../../core/security/reset/reset-requests";
 import { SecurityService } from "../../core/security/security-service";

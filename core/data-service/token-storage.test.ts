@@ -2,9 +2,9 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync }
 import { dirname } from "node:path";
 import { beforeEach, expect, it } from "vitest";
 import { PathManager } from "../app/paths";
+import { OSKeystoreService } from "../keys/key-ring-store";
+import { SessionManager } from "../keys/session";
 import { type TestPlatform, useTestPlatform } from "../platform/test-platform";
-import { OSKeystoreService } from "../security/keys/key-ring-store";
-import { SessionManager } from "../security/keys/session";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "./token-storage";
 
 let computer: TestPlatform;

@@ -7,12 +7,12 @@ import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { messageOf } from "../app/refusal";
 import { isAskingPageGone } from "../app/requests";
+import { forgetSpareName } from "../keys/key-ring-name";
+import { OSKeystoreService } from "../keys/key-ring-store";
+import { SecureWipeService } from "../keys/secure-memory";
+import { SessionManager } from "../keys/session";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
-import { forgetSpareName } from "./keys/key-ring-name";
-import { OSKeystoreService } from "./keys/key-ring-store";
-import { SecureWipeService } from "./keys/secure-memory";
-import { SessionManager } from "./keys/session";
 import {
   isPlaceFree,
   markVaultAsUnfinished,

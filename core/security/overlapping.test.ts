@@ -1,11 +1,11 @@
 /** Signing in and out at the same time, in the orders that a hurried user or a slow network makes. */
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { RequestRegistry } from "../app/requests";
+import { OSKeystoreService } from "../keys/key-ring-store";
 import { type AppWindow, platform, usePlatform } from "../platform/platform";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { OSKeystoreService } from "./keys/key-ring-store";
 import { onboarding } from "./onboarding-requests";
 import { OnboardingService } from "./onboarding-service";
 import { security as securityFeature, securityRequests } from "./security-requests";

@@ -8,6 +8,26 @@ import { auditLog, logger } from "../app/log";
 import { CodedFailure, codeOf, type FailureCode, messageOf } from "../app/refusal";
 import { hidingVault, isAskingPageGone } from "../app/requests";
 import { within } from "../app/waiting";
+import {
+  type AdoptPasswordResult,
+  type CloudPassword,
+  takeOverChangedPassword,
+} from "../keys/changed-password";
+import { HardwareKeyService } from "../keys/hardware-key";
+import { USER_CANCELLED } from "../keys/hardware-key-client";
+import {
+  keyRingSettled,
+  mendKeyRing,
+  returnKeyToDevice,
+  type WrappedKeySet,
+} from "../keys/key-ring-rewrite";
+import { OSKeystoreService } from "../keys/key-ring-store";
+import { clearRecoverySession, getRecoverySession } from "../keys/recovery-session";
+import { SecureWipeService } from "../keys/secure-memory";
+import { type SessionBackupKeys, SessionManager } from "../keys/session";
+import { provideSignOut } from "../keys/sign-out";
+import { PAPER_LIMIT_MS, papersTakenIn } from "../keys/stay-signed-in";
+import { keyOfTypedPassword } from "../keys/typed-password";
 import { AppModeService } from "../notices/app-mode";
 import { DatabaseService } from "../store/database";
 import { EncryptionService } from "../store/encryption";
@@ -17,26 +37,6 @@ import type { DriveAccount } from "../sync/cloud/primary-drive";
 import { VaultSyncService } from "../sync/freshness/vault-sync";
 import { RELEASE_LIMIT_MS } from "../sync/lock/sync-lock";
 import { KeyRingSetupService } from "./key-ring-setup";
-import {
-  type AdoptPasswordResult,
-  type CloudPassword,
-  takeOverChangedPassword,
-} from "./keys/changed-password";
-import { HardwareKeyService } from "./keys/hardware-key";
-import { USER_CANCELLED } from "./keys/hardware-key-client";
-import {
-  keyRingSettled,
-  mendKeyRing,
-  returnKeyToDevice,
-  type WrappedKeySet,
-} from "./keys/key-ring-rewrite";
-import { OSKeystoreService } from "./keys/key-ring-store";
-import { clearRecoverySession, getRecoverySession } from "./keys/recovery-session";
-import { SecureWipeService } from "./keys/secure-memory";
-import { type SessionBackupKeys, SessionManager } from "./keys/session";
-import { provideSignOut } from "./keys/sign-out";
-import { PAPER_LIMIT_MS, papersTakenIn } from "./keys/stay-signed-in";
-import { keyOfTypedPassword } from "./keys/typed-password";
 import { signInSentenceOf } from "./sign-in-failure";
 
 /** How long a sign-out may take over the last backup. The edit lock comes after it, papers before. */

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { SessionManager } from "../keys/session";
+import { takingIn } from "../keys/stay-signed-in";
 import { AppModeService } from "../notices/app-mode";
 import { ManualClock } from "../platform/clock";
 import { DatabaseService } from "../store/database";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
-import { SessionManager } from "./keys/session";
-import { takingIn } from "./keys/stay-signed-in";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";
 

@@ -7,6 +7,8 @@ import type { DevicesStatus } from "../../common/records/devices";
 import { ConfigService } from "../app/config";
 import { logger } from "../app/log";
 import { within } from "../app/waiting";
+import { SessionManager } from "../keys/session";
+import { signOutService } from "../keys/sign-out";
 import { AppModeService } from "../notices/app-mode";
 import {
   postAttentionNotices,
@@ -19,8 +21,6 @@ import { NotificationService } from "../notices/notifications";
 import { reachSessionMoment } from "../notices/session-moments";
 import { now } from "../platform/now";
 import { type AppWindow, platform } from "../platform/platform";
-import { SessionManager } from "../security/keys/session";
-import { signOutService } from "../security/keys/sign-out";
 import { DatabaseService } from "../store/database";
 import { EmailRepository } from "../store/email-accounts";
 import { AutoSyncOrchestrator } from "./backup/automatic-backup";

@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { PathManager } from "../app/paths";
+import { OSKeystoreService } from "../keys/key-ring-store";
 import { AppModeService } from "../notices/app-mode";
-import { OSKeystoreService } from "../security/keys/key-ring-store";
 import { EmailRepository } from "../store/email-accounts";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusRepository } from "./backup/backup-status";

@@ -1,8 +1,8 @@
 /** On a slow line the vault is still on its way to Google Drive when its user has signed out. */
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
+import { SessionManager } from "../keys/session";
 import { AppModeService } from "../notices/app-mode";
-import { SessionManager } from "../security/keys/session";
 import { SecurityService } from "../security/security-service";
 import { BackgroundTaskManager } from "./background-task-manager";
 import { BackupStatusService } from "./backup/backup-status";

@@ -8,10 +8,10 @@ import { DISK_FULL, isDiskFull } from "../app/disk-full";
 import { withoutPaths } from "../app/disk-paths";
 import { logger } from "../app/log";
 import { messageOf } from "../app/refusal";
+import { papersTakenIn } from "../keys/stay-signed-in";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { platform, type UpdateEvent } from "../platform/platform";
 import { isNewer, isPreRelease } from "../platform/updates/versions";
-import { papersTakenIn } from "../security/keys/stay-signed-in";
 import { SecurityService } from "../security/security-service";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
 

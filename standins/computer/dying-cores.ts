@@ -4,8 +4,8 @@ import { cpSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll } from "vitest";
+import type { OAuthTokenSet } from "../../core/keys/key-ring-store";
 import type { DyingCoreAnswer, DyingCoreTask } from "../../core/security/dying-core";
-import type { OAuthTokenSet } from "../../core/security/keys/key-ring-store";
 import { useQuickPasswordKeys } from "../../core/security/test-computer";
 import { buildTestProgram } from "../../core/store/test-program";
 

@@ -1,7 +1,7 @@
 /** Tells the device-unlock double of one data folder what shall go wrong, until told otherwise. */
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { SidecarRequest } from "../../core/security/keys/hardware-key-client";
+import type { SidecarRequest } from "../../core/keys/hardware-key-client";
 
 export type DeviceUnlockTrouble =
   | { kind: "dismissed" | "silence" | "exit code 1" | "two answers" }

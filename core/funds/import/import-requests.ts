@@ -1,7 +1,7 @@
 /** Takes a fund statement into the vault, and keeps the prices of what it brought up to date. */
 import { type Feature, pickedPath } from "../../app/requests";
+import { staySignedInDuring } from "../../keys/stay-signed-in";
 import { provideDailyServices } from "../../notices/daily-updates";
-import { staySignedInDuring } from "../../security/keys/stay-signed-in";
 import { updateAllNavs } from "../prices/nav-update";
 import { processStatement } from "./statement-import";
 

@@ -4,6 +4,7 @@
  */
 import { AnalyticsService } from "../../app/analytics";
 import { logger } from "../../app/log";
+import { keepAwake } from "../../keys/stay-signed-in";
 import type { EventPayloads } from "../../notices/event-broadcaster";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import {
@@ -13,7 +14,6 @@ import {
   platform,
 } from "../../platform/platform";
 import { portalWindowAddress } from "../../platform/settings";
-import { keepAwake } from "../../security/keys/stay-signed-in";
 import type {
   PayloadName,
   PortalCapture,

@@ -10,7 +10,7 @@ import { flushFolder } from "../../app/atomic-write";
 import { auditLog, logger } from "../../app/log";
 import { nameInLog } from "../../app/name-in-log";
 import { failureOf, Refusal, refuse } from "../../app/refusal";
-import { staySignedInDuring } from "../../security/keys/stay-signed-in";
+import { staySignedInDuring } from "../../keys/stay-signed-in";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import { openInPlace } from "../../store/sealed-bytes";

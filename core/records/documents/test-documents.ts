@@ -4,9 +4,9 @@ import { mkdtempSync, readdirSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { PathManager } from "../../app/paths";
+import { SessionManager } from "../../keys/session";
 import { AppModeService } from "../../notices/app-mode";
 import type { TestPlatformOptions } from "../../platform/test-platform";
-import { SessionManager } from "../../security/keys/session";
 import { openTestVault } from "../../store/test-vault";
 import { addToVault } from "./document-vault";
 

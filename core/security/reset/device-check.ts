@@ -7,20 +7,20 @@ import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
 import { codeOf, messageOf, readableMessageOf } from "../../app/refusal";
 import { isAskingPageGone } from "../../app/requests";
+import { USER_CANCELLED } from "../../keys/hardware-key-client";
+import { mendKeyRing } from "../../keys/key-ring-rewrite";
+import { OSKeystoreService } from "../../keys/key-ring-store";
+import {
+  getRecoverySession,
+  type RecoverySession,
+  startRecoverySession,
+} from "../../keys/recovery-session";
+import { SecureWipeService } from "../../keys/secure-memory";
 import { DatabaseService } from "../../store/database";
 import { type EmailAccountRecord, EmailRepository } from "../../store/email-accounts";
 import { EncryptionService } from "../../store/encryption";
 import { closeDrive, type DriveAccount, openDrive } from "../../sync/cloud/primary-drive";
 import { lacksPermission } from "../../sync/google/drive-errors";
-import { USER_CANCELLED } from "../keys/hardware-key-client";
-import { mendKeyRing } from "../keys/key-ring-rewrite";
-import { OSKeystoreService } from "../keys/key-ring-store";
-import {
-  getRecoverySession,
-  type RecoverySession,
-  startRecoverySession,
-} from "../keys/recovery-session";
-import { SecureWipeService } from "../keys/secure-memory";
 import { signInSentenceOf } from "../sign-in-failure";
 
 const KEY_DAMAGED = "The recovery key is invalid or corrupted. Please contact support.";

@@ -14,14 +14,14 @@ import { DISK_FULL, hasNoRoom, isDiskFull } from "../../app/disk-full";
 import { codeOfKept } from "../../app/kept-failures";
 import { logger } from "../../app/log";
 import { readableMessageOf } from "../../app/refusal";
+import { KeyRingRewriteError, rewriteKeyRing } from "../../keys/key-ring-rewrite";
+import { getRecoverySession, NewPassword, type RecoverySession } from "../../keys/recovery-session";
+import { SecureWipeService } from "../../keys/secure-memory";
 import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
 import { EncryptionService } from "../../store/encryption";
 import { BackgroundTaskManager } from "../../sync/background-task-manager";
 import { BackupRun, BackupRunEnded } from "../../sync/backup/backup-run";
-import { KeyRingRewriteError, rewriteKeyRing } from "../keys/key-ring-rewrite";
-import { getRecoverySession, NewPassword, type RecoverySession } from "../keys/recovery-session";
-import { SecureWipeService } from "../keys/secure-memory";
 import { acquireSyncLock, EXPIRED, openVault } from "./reset-lock";
 
 const UPLOADING =

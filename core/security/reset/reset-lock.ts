@@ -6,6 +6,8 @@ import type { SyncLockAttempt } from "../../../common/records/security";
 import { refusalOfDisk } from "../../app/disk-full";
 import { codeOfKept } from "../../app/kept-failures";
 import { logger } from "../../app/log";
+import { getRecoverySession, type RecoverySession } from "../../keys/recovery-session";
+import { SecureWipeService } from "../../keys/secure-memory";
 import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
@@ -15,8 +17,6 @@ import { SchemaCompatibilityService } from "../../sync/freshness/schema-compatib
 import { VaultSyncService } from "../../sync/freshness/vault-sync";
 import { readLockFile } from "../../sync/lock/lock-file";
 import { type SyncLockAcquireResult, SyncLockService } from "../../sync/lock/sync-lock";
-import { getRecoverySession, type RecoverySession } from "../keys/recovery-session";
-import { SecureWipeService } from "../keys/secure-memory";
 import { SecurityService } from "../security-service";
 
 /** A computer that has been silent for so long may not exist any more, and nobody here could take over. */

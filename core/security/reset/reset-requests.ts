@@ -2,8 +2,8 @@
 import type { CommandResult } from "../../../common/records/results";
 import { answerOr, readableMessageOf } from "../../app/refusal";
 import type { Feature } from "../../app/requests";
+import { getRecoverySessionKeys } from "../../keys/recovery-session";
 import { DatabaseBackupService } from "../../sync/backup/database-backup";
-import { getRecoverySessionKeys } from "../keys/recovery-session";
 import { SecurityService } from "../security-service";
 import { verifyEmailOwnership } from "./account-proof";
 import { validateRecoveryKeysAndFetchEmail } from "./device-check";

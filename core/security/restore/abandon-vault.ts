@@ -3,9 +3,9 @@ import type { CommandResult } from "../../../common/records/results";
 import { ConfigService } from "../../app/config";
 import { logger } from "../../app/log";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
+import { forgetSpareName, ringName, withRing } from "../../keys/key-ring-name";
+import { OSKeystoreService } from "../../keys/key-ring-store";
 import { DatabaseService } from "../../store/database";
-import { forgetSpareName, ringName, withRing } from "../keys/key-ring-name";
-import { OSKeystoreService } from "../keys/key-ring-store";
 import { SecurityService } from "../security-service";
 import {
   isPlaceFree,

@@ -6,11 +6,11 @@ import type { RestoreSignInResult } from "../../../common/records/onboarding";
 import { auditLog, logger } from "../../app/log";
 import { readableMessageOf } from "../../app/refusal";
 import { isAskingPageGone } from "../../app/requests";
+import type { OAuthTokenSet } from "../../keys/key-ring-store";
+import { SecureWipeService } from "../../keys/secure-memory";
 import type { OpenDrive } from "../../sync/cloud/cloud-vault";
 import { EmailSignInService } from "../../sync/google/email-sign-in";
 import { StorageProviderFactory } from "../../sync/google/storage-providers";
-import type { OAuthTokenSet } from "../keys/key-ring-store";
-import { SecureWipeService } from "../keys/secure-memory";
 import type { FoundVault } from "./vault-search";
 
 export interface RestoreAccount {

@@ -12,6 +12,9 @@ import { PathManager } from "../../app/paths";
 import { isAskingPageGone } from "../../app/requests";
 import { signInToService } from "../../data-service/service-access";
 import { SERVICE_ACCESS_TOKEN, TokenStorage } from "../../data-service/token-storage";
+import { keepSpareName, readSpareName, ringName, withRing } from "../../keys/key-ring-name";
+import { OSKeystoreService } from "../../keys/key-ring-store";
+import { SecureWipeService } from "../../keys/secure-memory";
 import { platform } from "../../platform/platform";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
@@ -19,9 +22,6 @@ import { sealOf } from "../../store/sealed-bytes";
 import { CloudKnowledge } from "../../sync/cloud/cloud-knowledge";
 import type { SyncStateFile } from "../../sync/cloud/cloud-vault";
 import { isWhole, storeKeyRing } from "../key-ring-setup";
-import { keepSpareName, readSpareName, ringName, withRing } from "../keys/key-ring-name";
-import { OSKeystoreService } from "../keys/key-ring-store";
-import { SecureWipeService } from "../keys/secure-memory";
 import {
   isVaultInUse,
   keepFinishedVault,

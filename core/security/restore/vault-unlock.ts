@@ -5,6 +5,8 @@ import { DISK_FULL, hasNoRoom, isDiskFull } from "../../app/disk-full";
 import { auditLog, logger } from "../../app/log";
 import { isAskingPageGone } from "../../app/requests";
 import { within } from "../../app/waiting";
+import { SecureWipeService } from "../../keys/secure-memory";
+import { keyOfTypedPassword } from "../../keys/typed-password";
 import { DatabaseService } from "../../store/database";
 import { EncryptionService } from "../../store/encryption";
 import {
@@ -14,8 +16,6 @@ import {
   type OpenDrive,
 } from "../../sync/cloud/cloud-vault";
 import type { CloudMetadataBundle } from "../../sync/cloud/metadata-bundle";
-import { SecureWipeService } from "../keys/secure-memory";
-import { keyOfTypedPassword } from "../keys/typed-password";
 import { isVaultInUse } from "../unfinished-vault";
 import {
   clearRestoreSession,

@@ -4,10 +4,10 @@
  */
 import { BackgroundEvent } from "../../../common/events";
 import { logger } from "../../app/log";
+import { SessionManager } from "../../keys/session";
 import { AppModeService } from "../../notices/app-mode";
 import { EventBroadcaster } from "../../notices/event-broadcaster";
 import { platform } from "../../platform/platform";
-import { SessionManager } from "../../security/keys/session";
 import { DatabaseService } from "../../store/database";
 import { BackupSyncOrchestrator } from "./backup-runs";
 

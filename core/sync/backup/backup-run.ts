@@ -3,9 +3,9 @@
  * through a take-over, must not overwrite what the new holder has sent.
  */
 import { logger } from "../../app/log";
+import { SessionManager } from "../../keys/session";
 import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
-import { SessionManager } from "../../security/keys/session";
 import { DatabaseService } from "../../store/database";
 import { CloudKnowledge } from "../cloud/cloud-knowledge";
 import { isFreshReading } from "../lock/lock-file";

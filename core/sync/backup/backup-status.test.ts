@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { BLOCKED } from "../../app/requests";
+import { OSKeystoreService } from "../../keys/key-ring-store";
+import { SessionManager } from "../../keys/session";
 import { AppModeService } from "../../notices/app-mode";
 import { ManualClock } from "../../platform/clock";
 import { platform, usePlatform } from "../../platform/platform";
-import { OSKeystoreService } from "../../security/keys/key-ring-store";
-import { SessionManager } from "../../security/keys/session";
 import type { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
 import { openTestVault } from "../../store/test-vault";

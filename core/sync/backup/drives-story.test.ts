@@ -7,8 +7,8 @@
 import { rmSync } from "node:fs";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
+import { OSKeystoreService } from "../../keys/key-ring-store";
 import { AppModeService } from "../../notices/app-mode";
-import { OSKeystoreService } from "../../security/keys/key-ring-store";
 import { openImage } from "../../store/connection";
 import { EmailRepository } from "../../store/email-accounts";
 import { EncryptionService } from "../../store/encryption";

@@ -10,16 +10,16 @@ import { logger } from "../../app/log";
 import { PathManager } from "../../app/paths";
 import { isAskingPageGone } from "../../app/requests";
 import { SharedWork, within } from "../../app/waiting";
+import { takeOverChangedPassword } from "../../keys/changed-password";
+import { keyRingSettled } from "../../keys/key-ring-rewrite";
+import { getRecoverySession } from "../../keys/recovery-session";
+import { SecureWipeService } from "../../keys/secure-memory";
+import { SessionManager } from "../../keys/session";
+import { signOutService } from "../../keys/sign-out";
 import { AppModeService } from "../../notices/app-mode";
 import { withdrawAttentionNotices } from "../../notices/daily-updates";
 import { reachSessionMoment } from "../../notices/session-moments";
 import { isoNow } from "../../platform/now";
-import { takeOverChangedPassword } from "../../security/keys/changed-password";
-import { keyRingSettled } from "../../security/keys/key-ring-rewrite";
-import { getRecoverySession } from "../../security/keys/recovery-session";
-import { SecureWipeService } from "../../security/keys/secure-memory";
-import { SessionManager } from "../../security/keys/session";
-import { signOutService } from "../../security/keys/sign-out";
 import { DatabaseService } from "../../store/database";
 import {
   CheckFailed,

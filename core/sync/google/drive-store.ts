@@ -10,9 +10,9 @@ import { noTokensFor } from "../../app/kept-failures";
 import { logger } from "../../app/log";
 import { nameInLog } from "../../app/name-in-log";
 import { CodedFailure, codeOf, type FailureCode, messageOf } from "../../app/refusal";
+import { type OAuthTokenSet, OSKeystoreService } from "../../keys/key-ring-store";
+import { SecureWipeService } from "../../keys/secure-memory";
 import { platform } from "../../platform/platform";
-import { type OAuthTokenSet, OSKeystoreService } from "../../security/keys/key-ring-store";
-import { SecureWipeService } from "../../security/keys/secure-memory";
 import {
   APP_DATA_FOLDER,
   type DriveClient,

@@ -3,9 +3,9 @@
  * access token when it runs out, and forgets everything when the work is done.
  */
 import { logger } from "../../app/log";
+import type { OAuthTokenSet } from "../../keys/key-ring-store";
 import { platform } from "../../platform/platform";
 import { setting } from "../../platform/settings";
-import type { OAuthTokenSet } from "../../security/keys/key-ring-store";
 import { DriveClient } from "./drive-client";
 import {
   askGoogle,

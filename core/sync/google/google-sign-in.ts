@@ -12,9 +12,9 @@ import {
 import { logger } from "../../app/log";
 import { messageOf } from "../../app/refusal";
 import { signInToService } from "../../data-service/service-access";
+import { type OAuthTokenSet, OSKeystoreService } from "../../keys/key-ring-store";
+import { SecureWipeService } from "../../keys/secure-memory";
 import { platform } from "../../platform/platform";
-import { type OAuthTokenSet, OSKeystoreService } from "../../security/keys/key-ring-store";
-import { SecureWipeService } from "../../security/keys/secure-memory";
 import { type CallbackListener, listenForCallback, SignInFailure } from "./callback-listener";
 import { GmailDriveService } from "./drive-store";
 import { type DriveClientBundle, GmailAuthService } from "./google-auth";

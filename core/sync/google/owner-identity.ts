@@ -1,10 +1,10 @@
 /** Lets Google vouch for the vault's owner towards a service that knows people by their Google account. */
 import { normalizeEmail } from "../../../common/text";
 import { logger } from "../../app/log";
-import { type OAuthTokenSet, OSKeystoreService } from "../../security/keys/key-ring-store";
-import { getRecoverySession } from "../../security/keys/recovery-session";
-import { SecureWipeService } from "../../security/keys/secure-memory";
-import { SessionManager } from "../../security/keys/session";
+import { type OAuthTokenSet, OSKeystoreService } from "../../keys/key-ring-store";
+import { getRecoverySession } from "../../keys/recovery-session";
+import { SecureWipeService } from "../../keys/secure-memory";
+import { SessionManager } from "../../keys/session";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
 import { type DriveClientBundle, GmailAuthService } from "./google-auth";

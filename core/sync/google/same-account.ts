@@ -3,7 +3,7 @@
  * Google's number for the account tells that it is the same.
  */
 import { normalizeEmail } from "../../../common/text";
-import { OSKeystoreService } from "../../security/keys/key-ring-store";
+import { OSKeystoreService } from "../../keys/key-ring-store";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
 

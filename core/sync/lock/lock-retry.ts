@@ -5,9 +5,9 @@
  */
 import type { AppModeSnapshot } from "../../../common/records/app-mode";
 import { codeOfKept } from "../../app/kept-failures";
+import { SessionManager } from "../../keys/session";
 import { AppModeService } from "../../notices/app-mode";
 import { platform } from "../../platform/platform";
-import { SessionManager } from "../../security/keys/session";
 
 /**
  * By this computer's own clock. Whoever finishes an update on another one gives the lock back until the

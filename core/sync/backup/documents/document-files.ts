@@ -4,9 +4,9 @@ import { readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { logger } from "../../../app/log";
 import { PathManager } from "../../../app/paths";
+import { SecureWipeService } from "../../../keys/secure-memory";
+import { SessionManager } from "../../../keys/session";
 import { rename } from "../../../platform/rename.mjs";
-import { SecureWipeService } from "../../../security/keys/secure-memory";
-import { SessionManager } from "../../../security/keys/session";
 import { EncryptionService } from "../../../store/encryption";
 
 function isSafeFileName(name: string): boolean {

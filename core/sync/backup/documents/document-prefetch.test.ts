@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../../standins/google/google-double";
 import { PathManager } from "../../../app/paths";
-import { SessionManager } from "../../../security/keys/session";
+import { SessionManager } from "../../../keys/session";
 import { EncryptionService } from "../../../store/encryption";
 import {
   ASHA,

@@ -8,8 +8,8 @@ import { join } from "node:path";
 import { writeFileAtomic } from "../../../app/atomic-write";
 import { logger } from "../../../app/log";
 import { PathManager } from "../../../app/paths";
-import { SecureWipeService } from "../../../security/keys/secure-memory";
-import { SessionManager } from "../../../security/keys/session";
+import { SecureWipeService } from "../../../keys/secure-memory";
+import { SessionManager } from "../../../keys/session";
 import { EncryptionService } from "../../../store/encryption";
 
 /** By what is sent where; the address is Google's for the upload. */

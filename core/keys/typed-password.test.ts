@@ -1,9 +1,9 @@
 import { afterEach, expect, it } from "vitest";
-import { EncryptionService } from "../../store/encryption";
-import { onboardingRequests } from "../onboarding-requests";
-import { securityRequests } from "../security-requests";
-import { SecurityService } from "../security-service";
-import { useTestComputer } from "../test-computer";
+import { onboardingRequests } from "../security/onboarding-requests";
+import { securityRequests } from "../security/security-requests";
+import { SecurityService } from "../security/security-service";
+import { useTestComputer } from "../security/test-computer";
+import { EncryptionService } from "../store/encryption";
 
 const security = SecurityService.getInstance();
 const encryption = EncryptionService.getInstance();

@@ -3,9 +3,9 @@
  * vault's keys in place of a signed-in session's, what has been proven so far, and the new password's
  * keys until they are in force. Only the memory has it.
  */
-import type { BackupSyncResult } from "../../../common/records/backup";
-import type { ResetStepResult, SyncLockAttempt } from "../../../common/records/security";
-import type { EmailAccountRecord } from "../../store/email-accounts";
+import type { BackupSyncResult } from "../../common/records/backup";
+import type { ResetStepResult, SyncLockAttempt } from "../../common/records/security";
+import type { EmailAccountRecord } from "../store/email-accounts";
 import { holderOf, type SafeMemory, SecureWipeService } from "./secure-memory";
 
 export interface VaultKeys {

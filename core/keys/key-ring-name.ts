@@ -5,10 +5,10 @@
  */
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { writeFileAtomic } from "../../app/atomic-write";
-import { ConfigService } from "../../app/config";
-import { PathManager } from "../../app/paths";
-import { deleteFile } from "../../platform/rename.mjs";
+import { writeFileAtomic } from "../app/atomic-write";
+import { ConfigService } from "../app/config";
+import { PathManager } from "../app/paths";
+import { deleteFile } from "../platform/rename.mjs";
 
 /** Set while a vault is taken over or given up: the configuration tells of another one then, or of none. */
 let ringAtHand: string | null = null;

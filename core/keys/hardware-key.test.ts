@@ -1,11 +1,11 @@
 import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, it, vi } from "vitest";
-import { troubleDeviceUnlock } from "../../../standins/device-unlock/controls";
-import { openDeviceUnlock } from "../../platform/device-unlock";
-import type { ProgramOutcome } from "../../platform/platform";
-import { useTestPlatform } from "../../platform/test-platform";
-import { useTestComputer } from "../test-computer";
+import { troubleDeviceUnlock } from "../../standins/device-unlock/controls";
+import { openDeviceUnlock } from "../platform/device-unlock";
+import type { ProgramOutcome } from "../platform/platform";
+import { useTestPlatform } from "../platform/test-platform";
+import { useTestComputer } from "../security/test-computer";
 import { HardwareKeyService } from "./hardware-key";
 import { MacHardwareKeyService } from "./mac-hardware-key";
 import { WindowsHardwareKeyService } from "./windows-hardware-key";

@@ -1,6 +1,6 @@
 /** The client of the macOS program, which keeps the password key itself, behind Touch ID or Face ID. */
-import type { BiometricType } from "../../../common/records/security";
-import { logger } from "../../app/log";
+import type { BiometricType } from "../../common/records/security";
+import { logger } from "../app/log";
 import {
   HardwareKeyClient,
   type HardwareKeyResult,

@@ -3,11 +3,11 @@
  * device's password key must fit each other, or nothing opens the vault any more. Both complete sets
  * are noted before the first write, so that a sign-in can mend what an interruption left.
  */
-import { ConfigService } from "../../app/config";
-import { isDiskFull } from "../../app/disk-full";
-import { logger } from "../../app/log";
-import { DatabaseService } from "../../store/database";
-import { EncryptionService } from "../../store/encryption";
+import { ConfigService } from "../app/config";
+import { isDiskFull } from "../app/disk-full";
+import { logger } from "../app/log";
+import { DatabaseService } from "../store/database";
+import { EncryptionService } from "../store/encryption";
 import { OSKeystoreService } from "./key-ring-store";
 import { SecureWipeService } from "./secure-memory";
 

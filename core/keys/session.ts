@@ -2,8 +2,8 @@
  * The signed-in session: that there is one, when the user was last active, and the four keys that
  * the signed-in core works with. It lives in memory only and never ends a session by itself.
  */
-import { logger } from "../../app/log";
-import { platform } from "../../platform/platform";
+import { logger } from "../app/log";
+import { platform } from "../platform/platform";
 import { holderOf, type SafeMemory } from "./secure-memory";
 
 const SHORTEST_TIMEOUT = 5;

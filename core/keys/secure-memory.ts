@@ -3,8 +3,8 @@
  * `SecureWipeService` overwrites the clear copies as soon as their owner is done with them.
  */
 import { randomFillSync } from "node:crypto";
-import { logger } from "../../app/log";
-import { platform } from "../../platform/platform";
+import { logger } from "../app/log";
+import { platform } from "../platform/platform";
 
 export class SecureWipeService {
   private static instance: SecureWipeService | null = null;

@@ -4,9 +4,9 @@
  */
 import { accessSync, constants, existsSync, readdirSync } from "node:fs";
 import { dirname } from "node:path";
-import { logger } from "../../app/log";
-import { messageOf } from "../../app/refusal";
-import { platform } from "../../platform/platform";
+import { logger } from "../app/log";
+import { messageOf } from "../app/refusal";
+import { platform } from "../platform/platform";
 
 const SIDECAR_TIMEOUT_MS = 30_000;
 

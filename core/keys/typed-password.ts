@@ -3,7 +3,7 @@
  * two, as the keyboard has it. Keys come from the text as it was typed then, so whoever asks for the
  * master password has its other forms tried too.
  */
-import { EncryptionService } from "../../store/encryption";
+import { EncryptionService } from "../store/encryption";
 import { SecureWipeService } from "./secure-memory";
 
 /** The key of the first form that opens `wrapped`; when none does, that of the text as typed. */

@@ -1,6 +1,6 @@
 /** Reaches the password key through the device's own unlock, by the client of the system in use. */
-import type { BiometricType } from "../../../common/records/security";
-import { platform } from "../../platform/platform";
+import type { BiometricType } from "../../common/records/security";
+import { platform } from "../platform/platform";
 import type { HardwareKeyResult } from "./hardware-key-client";
 import { MacHardwareKeyService } from "./mac-hardware-key";
 import { WindowsHardwareKeyService } from "./windows-hardware-key";

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { platform } from "../../platform/platform";
-import { useTestPlatform } from "../../platform/test-platform";
+import { platform } from "../platform/platform";
+import { useTestPlatform } from "../platform/test-platform";
 import { SafeMemory, SecureWipeService } from "./secure-memory";
 import { SessionManager } from "./session";
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { ManualClock } from "../../platform/clock";
-import { useTestPlatform } from "../../platform/test-platform";
+import { ManualClock } from "../platform/clock";
+import { useTestPlatform } from "../platform/test-platform";
 import { SessionManager } from "./session";
 import { staySignedInDuring } from "./stay-signed-in";
 

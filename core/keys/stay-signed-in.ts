@@ -1,6 +1,6 @@
 /** Keeps the vault open while it does something that the user is waiting for. */
-import { within } from "../../app/waiting";
-import { platform } from "../../platform/platform";
+import { within } from "../app/waiting";
+import { platform } from "../platform/platform";
 import { SessionManager } from "./session";
 
 /** Longer than this no paper keeps anybody from signing out or quitting. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import { ManualClock } from "../../platform/clock";
-import { useTestPlatform } from "../../platform/test-platform";
+import { ManualClock } from "../platform/clock";
+import { useTestPlatform } from "../platform/test-platform";
 import { SessionManager } from "./session";
 
 test("an idle session ends in time, also when the clock is set back meanwhile", async () => {

@@ -3,15 +3,15 @@
  * credential store, and the password key behind the device's own unlock. Nothing else reads or
  * writes it. Also keeps each Google account's tokens, sealed under a key of that account alone.
  */
-import { normalizeEmail } from "../../../common/text";
-import { AnalyticsService } from "../../app/analytics";
-import { ConfigService } from "../../app/config";
-import { logger } from "../../app/log";
-import { CodedFailure, messageOf } from "../../app/refusal";
-import { TokenStorage } from "../../data-service/token-storage";
-import { CREDENTIAL_SERVICE } from "../../platform/credential-store";
-import { platform } from "../../platform/platform";
-import { EncryptionService } from "../../store/encryption";
+import { normalizeEmail } from "../../common/text";
+import { AnalyticsService } from "../app/analytics";
+import { ConfigService } from "../app/config";
+import { logger } from "../app/log";
+import { CodedFailure, messageOf } from "../app/refusal";
+import { TokenStorage } from "../data-service/token-storage";
+import { CREDENTIAL_SERVICE } from "../platform/credential-store";
+import { platform } from "../platform/platform";
+import { EncryptionService } from "../store/encryption";
 import { HardwareKeyService } from "./hardware-key";
 import { type HardwareKeyResult, USER_CANCELLED } from "./hardware-key-client";
 import { nameRing, ringName, settledRingName } from "./key-ring-name";

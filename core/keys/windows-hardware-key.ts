@@ -2,9 +2,9 @@
  * The client of the Windows program, which seals the password key with a key that only Windows Hello
  * unlocks. What it answers is kept in the credential store and handed back to read the key.
  */
-import type { BiometricType } from "../../../common/records/security";
-import { logger } from "../../app/log";
-import { type AppWindow, platform } from "../../platform/platform";
+import type { BiometricType } from "../../common/records/security";
+import { logger } from "../app/log";
+import { type AppWindow, platform } from "../platform/platform";
 import {
   HardwareKeyClient,
   type HardwareKeyResult,
