@@ -22,7 +22,7 @@ const PROGRAMS = {
   "core/image-thread": "core/store/image-thread-program.ts",
   "core/statement-thread": "core/funds/statements/statement-thread-program.ts",
   "standins/start": "standins/start.ts",
-  "standins/household": "standins/open-household.ts",
+  "journeys/household": "journeys/open-household.ts",
   "standins/computer": "standins/computer/program.ts",
   "standins/sample": "standins/statements/make-samples.ts",
   "bench/run": "bench/run.ts",

@@ -6,4 +6,4 @@ import { prepare } from "./prepare.mjs";
 prepare();
 printAside();
 await import("./build-changes.mjs");
-await import("../dist/standins/household.js");
+await import("../dist/journeys/household.js");

@@ -37,9 +37,9 @@ const MAY_USE = {
   "core/records": "domain",
   "core/net-worth": "domain",
   core: ["common", "core"],
-  standins: "everything",
-  journeys: "everything",
-  bench: "everything",
+  standins: ["common", "core", "ui"],
+  journeys: ["common", "core", "ui", "standins"],
+  bench: ["common", "core", "ui", "standins", "journeys"],
 };
 // Every other folder of the window is a section: it stands on the shell and knows no other section.
 for (const folder of readdirSync(join(root, "ui"), { withFileTypes: true }))
@@ -105,16 +105,16 @@ function checkImport(file, target, names, isTest) {
   const to = layerOf(target);
   if (!from || !to) return null;
   const allowed = MAY_USE[from];
-  if (from === to || allowed === "everything") return null;
+  if (from === to) return null;
   // A test may bring in the outside world and whatever its subject runs with.
   if (isTest && file.startsWith("core/") && !to.startsWith("ui")) return null;
   const isForeign = to !== "core/store" && subjectOf(from) !== subjectOf(to);
-  if (from !== "core" && isForeign && /Repository\b/.test(names))
+  if (from.startsWith("core/") && isForeign && /Repository\b/.test(names))
     return "a domain uses another's services, never its repositories";
   if (allowed === "domain") {
     if (BELOW_DOMAINS.includes(to)) return null;
     if (LAYERS.includes(to))
-      return "a domain registers what it does at a session's moments (core/notices), and of core/sync uses only backup";
+      return "a domain uses only sync/backup, and registers for a session's moments (core/notices)";
     if (MAY_USE[to] !== "domain") return "a domain uses only what lies below it and other domains";
     if (to === "core/net-worth") return "net worth asks every other domain, and none asks it";
     uses.set(from, (uses.get(from) ?? new Map()).set(to, file));

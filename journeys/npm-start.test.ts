@@ -68,7 +68,7 @@ test.skipIf(process.platform === "win32")(
 test.runIf(process.platform === "linux").each([
   [PROGRAM, "Page finished loading"],
   [resolve("dist", "standins", "start.js"), "Page finished loading"],
-  [resolve("dist", "standins", "household.js"), "It is open."],
+  [resolve("dist", "journeys", "household.js"), "It is open."],
 ])(
   "when a real terminal closes, %s ends without an error or a crash",
   async (program, openWords) => {
@@ -149,7 +149,7 @@ test.skipIf(process.platform === "win32").each([
   writeFileSync(browser, `#!/bin/sh\ntouch "$0.was-used"\nexec "${findBrowser()}" "$@"`, {
     mode: 0o755,
   });
-  const household = spawn(process.execPath, [resolve("dist", "standins", "household.js")], {
+  const household = spawn(process.execPath, [resolve("dist", "journeys", "household.js")], {
     env: { ...process.env, TMPDIR: scratch, ZELVANTI_BROWSER: browser },
     stdio: ["ignore", "pipe", "inherit"],
     detached: true,

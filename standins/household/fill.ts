@@ -13,9 +13,9 @@ import { basename } from "node:path";
 import type { BridgeApi } from "../../common/bridge/desktop-bridge";
 import type { FamilyProfile } from "../../common/records/family";
 import type { EntityRole } from "../../common/records/household";
+import type { PortalDataReadyOutcome } from "../../common/records/portals";
 import type { CaptureName } from "../../core/directions";
 import type { EventPayloads } from "../../core/notices/event-broadcaster";
-import type { RunningApp } from "../../journeys/app";
 
 /** The day as of which its records are written; the vault opens on it. */
 export const HOUSEHOLD_DAY = "2025-06-15";
@@ -57,8 +57,15 @@ export function membersIn(family: readonly FamilyProfile[]) {
     });
 }
 
-type Filled = Pick<RunningApp, "direct" | "call" | "pick" | "emitCapture">;
 type Call = (operation: string, ...args: unknown[]) => Promise<unknown>;
+
+/** What it takes of the running application. */
+interface Filled {
+  direct(name: "request", ...call: Parameters<Call>): Promise<unknown>;
+  call: Call;
+  pick: PickFile;
+  emitCapture(...capture: Parameters<Capture>): Promise<PortalDataReadyOutcome>;
+}
 
 const parts = import.meta.glob<HouseholdPart>(["./*.ts", "!./fill.ts", "!./*.test.ts"], {
   eager: true,

@@ -2,14 +2,14 @@
 import { join } from "node:path";
 import { hasDisplay } from "../core/platform/browser/browser";
 import { outliveTerminal } from "../core/platform/terminal";
-import { warmUp } from "../journeys/core-process";
+import { warmUp } from "./core-process";
 
 console.log("The household's records are being put into a new vault …");
 // The core gets ready while the rest of this program is still loading.
 warmUp();
-const { launch } = await import("../journeys/app");
-const { HOUSEHOLD_DAY } = await import("./household/fill");
-const { MASTER_PASSWORD, THEIR_COMPUTER } = await import("../journeys/prepared-vaults");
+const { launch } = await import("./app");
+const { HOUSEHOLD_DAY } = await import("../standins/household/fill");
+const { MASTER_PASSWORD, THEIR_COMPUTER } = await import("./prepared-vaults");
 // The portals get as much time as in `npm start`.
 const settings = { ...THEIR_COMPUTER, ZELVANTI_PORTAL_PATIENCE: "" };
 const app = await launch({ isOff: true, today: HOUSEHOLD_DAY, settings });
