@@ -4,7 +4,7 @@ import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
-import { testWithShell } from "../core/platform/played-system";
+import { testWithShell } from "../core/platform/test-played-system";
 
 const INSTALLING =
   "Installing what Zelvanti is built with. The first time this takes a few minutes …\n";

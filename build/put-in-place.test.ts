@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import { playSystem } from "../core/platform/played-system";
-import { refuseRenames } from "../core/platform/refused-renames";
+import { playSystem } from "../core/platform/test-played-system";
+import { refuseRenames } from "../core/platform/test-refused-renames";
 import { putInPlace } from "./put-in-place.mjs";
 
 afterEach(() => vi.restoreAllMocks());

@@ -9,7 +9,7 @@ import { afterAll, beforeAll, expect } from "vitest";
 import { PAGES_ORIGIN } from "../common/pages";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
 import type { OsName } from "../core/platform/platform";
-import { testWithShell } from "../core/platform/played-system";
+import { testWithShell } from "../core/platform/test-played-system";
 import { launch, type RunningApp } from "./app";
 
 let app: RunningApp;

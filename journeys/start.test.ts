@@ -15,7 +15,7 @@ import { chromium } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { startBrowser } from "../core/platform/browser/browser";
 import { createBrowserPlatform } from "../core/platform/browser/browser-platform";
-import { playSystem, testWithShell } from "../core/platform/played-system";
+import { playSystem, testWithShell } from "../core/platform/test-played-system";
 import { launch, type RunningApp } from "./app";
 import { browserProcess } from "./browser-process";
 import { PROGRAM } from "./core-process";

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { outlivesItsWindows } from "../core/platform/browser/browser";
 import { findBrowser } from "../core/platform/browser/find-browser.mjs";
-import { testWithShell } from "../core/platform/played-system";
+import { testWithShell } from "../core/platform/test-played-system";
 import { troubleDeviceUnlock } from "../standins/device-unlock/controls";
 import { launch, type RunningApp } from "./app";
 import { browserProcess, processEnded } from "./browser-process";

@@ -2,7 +2,7 @@ import { tmpdir } from "node:os";
 import { basename } from "node:path";
 import { afterEach, beforeEach, expect, vi } from "vitest";
 import { systemFiles } from "./files";
-import { playSystem, testWithShell as test } from "./played-system";
+import { playSystem, testWithShell as test } from "./test-played-system";
 
 const actAs = (user: number) => vi.spyOn(process, "getuid").mockReturnValue(user);
 

@@ -3,9 +3,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { writeFileAtomic } from "../app/atomic-write";
-import { playSystem } from "./played-system";
-import { refuseDeletes, refuseRenames } from "./refused-renames";
 import { deleteFile } from "./rename.mjs";
+import { playSystem } from "./test-played-system";
+import { refuseDeletes, refuseRenames } from "./test-refused-renames";
 
 test.each([
   ["win32", "EPERM", 1, "new"],

@@ -1,5 +1,5 @@
 import { afterEach, expect, vi } from "vitest";
-import { playSystem, testWithShell as test } from "./played-system";
+import { playSystem, testWithShell as test } from "./test-played-system";
 
 afterEach(() => {
   vi.unstubAllEnvs();

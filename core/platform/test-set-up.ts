@@ -1,5 +1,5 @@
 /** Once per run of the tests beside the code: builds the threads that they need as programs of their own. */
-import { buildPrograms } from "./build-program";
+import { buildPrograms } from "./test-build-program";
 
 export async function setup(): Promise<() => void> {
   const programs = await buildPrograms({

@@ -9,8 +9,8 @@ import {
 } from "../../standins/computer/dying-cores";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import type { OsName } from "../platform/platform";
-import type { DyingCoreTask } from "./dying-core";
 import { addNote, placeCloudVault } from "./restore/test-cloud-vault";
+import type { DyingCoreTask } from "./test-dying-core";
 
 const OLD = "Correct-Horse-9";
 const NEW = "Battery-Staple-7";

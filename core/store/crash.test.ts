@@ -16,7 +16,7 @@ let vault: TestVault;
 let live: string;
 
 beforeAll(async () => {
-  program = await buildTestProgram(resolve(import.meta.dirname, "crash-program.ts"));
+  program = await buildTestProgram(resolve(import.meta.dirname, "test-crash-program.ts"));
 });
 
 beforeEach(async () => {

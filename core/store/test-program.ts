@@ -1,7 +1,7 @@
 /** Builds a program that tests start and kill. */
 import { join } from "node:path";
 import { afterAll } from "vitest";
-import { type BuiltPrograms, buildPrograms } from "../platform/build-program";
+import { type BuiltPrograms, buildPrograms } from "../platform/test-build-program";
 
 const programs: BuiltPrograms[] = [];
 afterAll(() => {

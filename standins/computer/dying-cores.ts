@@ -5,8 +5,8 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll } from "vitest";
 import type { OAuthTokenSet } from "../../core/keys/key-ring-store";
-import type { DyingCoreAnswer, DyingCoreTask } from "../../core/security/dying-core";
 import { useQuickPasswordKeys } from "../../core/security/test-computer";
+import type { DyingCoreAnswer, DyingCoreTask } from "../../core/security/test-dying-core";
 import { buildTestProgram } from "../../core/store/test-program";
 
 interface Google {
@@ -21,7 +21,7 @@ let program: string;
 /** What the test itself encrypts from then on is for these cores too. */
 export async function buildDyingCore(): Promise<void> {
   useQuickPasswordKeys();
-  const entry = "../../core/security/dying-core.ts";
+  const entry = "../../core/security/test-dying-core.ts";
   program = await buildTestProgram(resolve(import.meta.dirname, entry));
 }
 

@@ -13,7 +13,9 @@ const TRANSACTIONS = 3000;
 const LONGEST_LIFE_MS = 300;
 
 test("after a kill at any moment the whole statement is there, or nothing of it", async () => {
-  const program = await buildTestProgram(resolve(import.meta.dirname, "killed-import-program.ts"));
+  const program = await buildTestProgram(
+    resolve(import.meta.dirname, "test-killed-import-program.ts"),
+  );
   const outcomes = { whole: 0, nothing: 0 };
   for (let round = 0; round < ROUNDS; round++) {
     const vault = await openTestVault();

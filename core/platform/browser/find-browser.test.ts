@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { delimiter, dirname, join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import { playSystem } from "../played-system";
+import { playSystem } from "../test-played-system";
 import { findBrowser } from "./find-browser.mjs";
 
 afterEach(() => vi.unstubAllEnvs());

@@ -14,8 +14,8 @@ import {
 } from "../../../standins/computer/dying-cores";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import type { OsName } from "../../platform/platform";
-import type { DyingCoreTask } from "../dying-core";
 import { addNote, placeCloudVault } from "../restore/test-cloud-vault";
+import type { DyingCoreTask } from "../test-dying-core";
 
 type Steps = DyingCoreTask["steps"];
 

@@ -34,10 +34,10 @@ import type { CloudMetadataBundle } from "../../sync/cloud/metadata-bundle";
 import { emailRequests } from "../../sync/google/email-requests";
 import { getOwnerIdentityToken } from "../../sync/google/owner-identity";
 import type { SyncLockRecord } from "../../sync/lock/lock-file";
-import type { DyingCoreTask } from "../dying-core";
 import { OnboardingService } from "../onboarding-service";
 import { SecurityService } from "../security-service";
 import { useQuickPasswordKeys, useTestComputer } from "../test-computer";
+import type { DyingCoreTask } from "../test-dying-core";
 import { passwordReset } from "./reset-requests";
 
 const OLD = "Correct-Horse-9";
