@@ -22,7 +22,7 @@ export interface VaultFolder {
 }
 
 /** The kinds of household records that documents can be attached to, by the name of their table. */
-const RECORD_TABLES = [
+export const RECORD_TABLES = [
   "savings_accounts",
   "fixed_deposits",
   "recurring_deposits",
