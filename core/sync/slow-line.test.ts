@@ -200,12 +200,24 @@ it("goes on in the next run where the line broke", async () => {
   expect(board()).toMatchObject({ dbVersion: version });
 });
 
-it("doesn't take an image for sent that arrived after the sign-out and is gone since", async () => {
-  const hold = await signOutOnASlowLine();
-  vault.google.letGo(hold);
-  await tasks.idle();
-  vault.google.remove(ASHA, "zelvanti.enc");
-  await signInAgain();
-  await tasks.runBackupSync({ emailIds: [vault.ashaId], force: true });
-  expect(vault.google.files(ASHA).map(({ name }) => name)).toContain("zelvanti.enc");
-});
+it.each<[string, spoil: (fileId: string) => unknown]>([
+  ["gone", () => {}],
+  [
+    "overwritten",
+    (id) => vault.google.place(ASHA, { name: IMAGE.name, id, text: "another computer's" }),
+  ],
+])(
+  "doesn't take an image for sent that arrived after the sign-out and is %s since",
+  async (_case, spoil) => {
+    const hold = await signOutOnASlowLine();
+    vault.google.letGo(hold);
+    await tasks.idle();
+    const image = vault.google.files(ASHA).find(({ name }) => name === IMAGE.name)!;
+    vault.google.remove(ASHA, image.id);
+    spoil(image.id);
+    const spoilt = vault.google.read(ASHA, IMAGE.name);
+    await signInAgain();
+    await tasks.runBackupSync({ emailIds: [vault.ashaId], force: true });
+    expect(vault.google.read(ASHA, IMAGE.name)).not.toBe(spoilt);
+  },
+);

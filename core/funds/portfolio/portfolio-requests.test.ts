@@ -115,6 +115,7 @@ test("adds up the accounts that are selected, each once", async () => {
     unrealized: { currentMarketValue: 1100, totalInvestedValue: 500 },
     realized: { totalGainLoss: 250, isNotApplicable: false },
     earliestStatementDate: "2023-04-01",
+    latestStatementDate: "2024-03-31",
     hasErrors: false,
   });
   expect(await summary(asha, ravi)).toMatchObject({

@@ -30,7 +30,7 @@ function statement(from: string, to: string, changed: Partial<FolioToSave> = {})
     openingUnitsDate: from,
     closingUnits: 99,
     closingUnitsDate: to,
-    totalCostValueDate: to,
+    totalCostValueDate: "2025-04-02",
     ...changed,
   };
 }
@@ -72,6 +72,7 @@ test.each<[from: string, to: string, status: string, changed?: string[]]>([
     opening_units_date: isEarlier ? from : "2023-04-01",
     closing_units: isLater ? 99 : 30,
     closing_units_date: isLater ? to : "2024-03-31",
+    total_cost_value_date: isLater ? "2025-04-02" : "2024-03-31",
     investor_name: changed.includes("Investor Name") ? "Asha Sharma" : "Asha Rao",
   });
 });

@@ -107,6 +107,10 @@ it("moves a document only to where it isn't yet, and only to a folder that exist
   put("a", id);
   expect(moveFile("a", id)).toEqual({ success: true, unchanged: true });
   expect(db.prepare("SELECT updated_at FROM documents").pluck().get()).toBe("2025-01-01 00:00:00");
+  db.exec("UPDATE documents SET created_at = '2024-12-31 23:59:59'");
+  expect(moveFile("a", null)).toEqual({ success: true });
+  // As old as before.
+  expect(listFiles(null)).toMatchObject({ documents: [{ createdAt: "2024-12-31 23:59:59" }] });
   expect(moveFile("a", 99)).toEqual({ success: false, error: "Folder not found." });
   expect(moveFile("z", null)).toEqual({ success: false, error: "Document not found." });
   db.exec("UPDATE documents SET status = 'deleted'");
