@@ -16,7 +16,7 @@ export function followDirections(requests: RequestRegistry): void {
   });
 }
 
-function directionsFor(requests: RequestRegistry) {
+export function directionsFor(requests: RequestRegistry) {
   const trouble = new RequestTrouble();
   requests.trouble = trouble;
   return {
