@@ -109,7 +109,9 @@ test("what may always run changes nothing in a read-only vault", async () => {
   const withoutAnswer: Record<string, unknown> = {};
   for (const [name, kind] of operations) {
     if (kind !== "always") continue;
-    const answer = await requests.answer(name, questions[name] ?? [1], window);
+    const answer = await requests
+      .answer(name, questions[name] ?? [1], window)
+      .catch((error) => ({ success: false, error }));
     expect(countChanges.get(), `${name} changes the vault, so it is no "always"`).toBe(before);
     const { success, ok } = Object(answer);
     if (answer === null || success === false || ok === false) withoutAnswer[name] = answer;
