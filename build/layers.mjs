@@ -63,7 +63,7 @@ const ONE_PLACE = [
 
 /** Every way to name another file or package, with what is taken from it where that is said. */
 const IMPORTS =
-  /(?:\b(?:import|export)\s+(?:type\s+)?([\w\s{},*$]*?)\s*from|\bimport(?:\.meta\.glob[^"']*)?|\brequire)\s*\(?\s*["']([^"'\n]+)["']/g;
+  /(?:\b(?:import|export)\s+(?:type\s+)?([\w\s{},*$]*?)\s*from|\bfrom|\bimport(?:\.meta\.glob[^"']*)?|\brequire)\s*\(?\s*["']([^"'\n]+)["']/g;
 
 const faults = [];
 /** Which domains each domain uses, and one file that does. @type {Map<string, Map<string, string>>} */
