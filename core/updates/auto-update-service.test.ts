@@ -295,16 +295,21 @@ test("when the installer doesn't start, the application stays and the hourly che
 });
 
 test.each([
-  ["darwin", 1],
-  ["win32", 0],
-] as const)("quitting on %s, even twice, starts %i installers", async (osName, count) => {
-  feed.offer("1.6.0");
-  const app = start({ osName });
-  await app.firstCheck();
-  await Promise.all([app.client.applicationEnds(), app.client.applicationEnds()]);
-  const path = join(app.folder, "updates", "1.6.0.package");
-  expect(app.installer.mock.calls).toEqual(Array(count).fill([path, { startAgain: false }]));
-});
+  ["darwin", 1, "is whole"],
+  ["darwin", 0, "was changed"],
+  ["win32", 0, "is whole"],
+] as const)(
+  "quitting on %s, even twice, starts %i installers when the package %s",
+  async (osName, count, state) => {
+    feed.offer("1.6.0");
+    const app = start({ osName });
+    await app.firstCheck();
+    const path = join(app.folder, "updates", "1.6.0.package");
+    if (state === "was changed") writeFileSync(path, "something else");
+    await Promise.all([app.client.applicationEnds(), app.client.applicationEnds()]);
+    expect(app.installer.mock.calls).toEqual(Array(count).fill([path, { startAgain: false }]));
+  },
+);
 
 test("the beta channel brings pre-releases at once, and takes them along when it goes", async () => {
   feed.offer("1.6.0-beta.1");
