@@ -2,6 +2,8 @@
 import { defineConfig } from "vitest/config";
 
 process.env.TZ = "Asia/Kolkata";
+// A password's key is made in 64 MB of memory, which takes a virtual machine far longer in small pages.
+process.env.GLIBC_TUNABLES ??= "glibc.malloc.hugetlb=1";
 
 /**
  * Only what hangs meets these limits: how busy the machine is must not decide about a test, so tests
