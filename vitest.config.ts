@@ -1,5 +1,6 @@
 /** Two kinds of tests: rules and figures beside the code, and journeys through the built application. */
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
 
 process.env.TZ = "Asia/Kolkata";
 // A password's key is made in 64 MB of memory, which takes a virtual machine far longer in small pages.
@@ -18,9 +19,24 @@ const LIMITS = {
 /** As in the build: the project may be read through a link (build/vite-folder.mjs). */
 const resolve = { preserveSymlinks: true };
 
+/**
+ * Without the times of an earlier run the largest files go first. These are small and take long: one that
+ * began last would run on alone.
+ */
+const SMALL_AND_LONG =
+  /(interruptions|typed-password|build\/build|portal-passwords|two-computers-stories)\.test/;
+
+class LongestFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const isLong = ({ moduleId }: TestSpecification) => Number(SMALL_AND_LONG.test(moduleId));
+    return (await super.sort(files)).sort((one, other) => isLong(other) - isLong(one));
+  }
+}
+
 export default defineConfig({
   resolve,
   test: {
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         resolve,
