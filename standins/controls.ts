@@ -20,6 +20,8 @@ export async function serve(handler: Handler, port = 0): Promise<RunningServer> 
       answerJson(response, 500, { error: error instanceof Error ? error.message : String(error) });
     });
   });
+  // Whoever asks ends a resting connection. On a busy machine this side would, just as the next request comes.
+  server.keepAliveTimeout = 0;
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
     server.listen(port, "127.0.0.1", resolve);
