@@ -184,8 +184,11 @@ test("what is on its way into the vault arrives before a new version takes over"
   await ready("1.6.1").waitFor();
   const statement = join(app.dataFolder, "statement.pdf");
   writeFileSync(statement, await drawStatement(smallStatement()));
-  const answerPrices = app.world.dataService.hold("/api/v1/schemes");
+  const { dataService } = app.world;
+  const answerPrices = dataService.hold("/api/v1/schemes");
   void app.call("file.processStatement", await app.pick(statement), "").catch(() => {});
+  // The new version waits only so long for a paper, however busy the machine is.
+  await expect.poll(() => dataService.requests().at(-1)?.status).toBe("waiting");
   await restartNow();
   await app.page.getByRole("dialog", { name: "Signing out" }).waitFor();
   answerPrices();

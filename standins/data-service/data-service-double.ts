@@ -57,7 +57,7 @@ export interface SeenServiceRequest {
   method: string;
   path: string;
   body: unknown;
-  status: number | "dropped";
+  status: number | "dropped" | "waiting";
 }
 
 interface Answer {
@@ -196,13 +196,15 @@ export class DataServiceDouble {
     const path = request.url ?? "/";
     const text = (await readBody(request)).toString("utf8");
     const body = text ? JSON.parse(text) : undefined;
+    const seen: SeenServiceRequest = { method, path, body, status: "waiting" };
+    this.seen.push(seen);
     const trouble = this.meetTrouble(path);
     if (trouble?.delayMs) await new Promise((resolve) => setTimeout(resolve, trouble.delayMs));
     await trouble?.until;
     const answer = trouble?.status
       ? { status: trouble.status, body: { detail: trouble.detail } }
       : this.answer(method, path, request.headers.authorization, body);
-    this.seen.push({ method, path, body, status: trouble?.drop ? "dropped" : answer.status });
+    seen.status = trouble?.drop ? "dropped" : answer.status;
     if (trouble?.drop) response.destroy();
     else if (trouble?.neverEnds) {
       response.writeHead(200, { "Content-Type": "application/json" });
