@@ -2,7 +2,7 @@
  * Connecting Google accounts as people do it: the application opens Google's page in the system's
  * browser, and waits for them to come back. Whatever they do there, no secret is left lying about.
  */
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -12,6 +12,7 @@ import { useTestPlatform } from "../core/platform/test-platform";
 import { EmailSignInService } from "../core/sync/google/email-sign-in";
 import { startGoogleDouble } from "../standins/google/google-double";
 import { launch, openSystemBrowser, type RunningApp } from "./app";
+import { findFiles } from "./find-files";
 
 const ASHA = "asha@example.com";
 const ROHAN = "rohan@example.com";
@@ -115,14 +116,11 @@ test("no token, code or verifier is readable in any file or in what was printed"
     (secret) => secret.split("/").at(-1) ?? secret,
   );
   expect(secrets.length).toBeGreaterThan(10);
-  const files = readdirSync(app.dataFolder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name));
-  expect(files.filter((file) => file.endsWith(".jsonl"))).toHaveLength(2);
-  const readable = files.filter((file) => {
-    const content = readFileSync(file);
-    return secrets.some((secret) => content.includes(secret));
-  });
+  const logs = findFiles(app.dataFolder, (_content, path) => path.endsWith(".jsonl"));
+  expect(logs).toHaveLength(2);
+  const readable = findFiles(app.dataFolder, (content) =>
+    secrets.some((secret) => content.includes(secret)),
+  );
   expect(readable).toEqual([]);
   expect(secrets.filter((secret) => app.output.includes(secret))).toEqual([]);
 });

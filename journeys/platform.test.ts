@@ -3,7 +3,7 @@
  * and can't do, and that the window never leaves its pages.
  */
 import { createHash } from "node:crypto";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -15,6 +15,7 @@ import { LargeAnswers } from "../core/platform/browser/large-answers";
 import { releaseFolderLock } from "../core/platform/folder-lock";
 import type { AppWindow, Platform, PortalSender } from "../core/platform/platform";
 import { closeLastWindow } from "./browser-process";
+import { findFiles } from "./find-files";
 
 const folder = mkdtempSync(join(tmpdir(), "zelvanti-platform-"));
 const linksFile = join(folder, "links.txt");
@@ -164,10 +165,7 @@ const WHOLE = [large.length, new Uint8Array(createHash("sha256").update(large).d
 
 test("120 MB reach the page whole, and no file gets to hold any of them", async () => {
   expect(await inPage(LARGE_IN_PAGE)).toEqual(WHOLE);
-  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name));
-  expect(files.filter((path) => readFileSync(path).includes(WORDS))).toEqual([]);
+  expect(findFiles(folder, (content) => content.includes(WORDS))).toEqual([]);
 });
 
 test("they do so, too, when they can't be downloaded", async () => {

@@ -2,13 +2,14 @@
  * The whole life of a lock, on each system: a new vault, the Google account, every way in and out, a
  * power cut. Afterwards nothing that opens the vault may lie anywhere in the clear.
  */
-import { readdirSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { CREDENTIAL_SERVICE, CredentialFile } from "../core/platform/credential-store";
 import { EncryptionService } from "../core/store/encryption";
 import { troubleDeviceUnlock } from "../standins/device-unlock/controls";
 import { launch, type RunningApp } from "./app";
+import { findFiles } from "./find-files";
 
 const PASSWORD = "Mango-Lassi-2031";
 
@@ -130,10 +131,8 @@ function placesWith(texts: string[]): string[] {
     Buffer.from(text, "utf16le"),
   ]);
   const holdsAny = (content: Buffer) => needles.some((needle) => content.includes(needle));
-  const places = readdirSync(app.dataFolder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-    .filter((path) => holdsAny(readFileSync(path)))
-    .map((path) => path.slice(app.dataFolder.length + 1));
+  const places = findFiles(app.dataFolder, holdsAny).map((path) =>
+    path.slice(app.dataFolder.length + 1),
+  );
   return holdsAny(Buffer.from(app.output)) ? [...places, "what the core printed"] : places;
 }

@@ -2,13 +2,14 @@
  * The main window in the hands of a person: it stays on the application's own pages whatever is
  * clicked, pressed or dropped, and its browser remembers nothing of what was typed.
  */
-import { mkdtempSync, readdirSync, readFileSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { PAGES_ORIGIN } from "../common/pages";
 import { launch, type RunningApp } from "./app";
+import { findFiles } from "./find-files";
 
 type TextField = HTMLElement & { writingSuggestions?: string };
 
@@ -169,12 +170,9 @@ test("the browser writes down nothing of what people type, also when the page cr
   expect(await app.quit()).toBe(0);
   const texts = [...Object.values(typed), "Folio of Asha"];
   const needles = texts.flatMap((text) => [Buffer.from(text), Buffer.from(text, "utf16le")]);
-  const found = readdirSync(app.dataFolder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile())
-    .map((entry) => join(entry.parentPath, entry.name))
-    .filter((path) => {
-      const content = readFileSync(path);
-      return path.endsWith(".dmp") || needles.some((needle) => content.includes(needle));
-    });
+  const found = findFiles(
+    app.dataFolder,
+    (content, path) => path.endsWith(".dmp") || needles.some((needle) => content.includes(needle)),
+  );
   expect(found).toEqual([]);
 });
