@@ -17,11 +17,26 @@ const tell = (message: FromThread) => parentPort?.postMessage(message);
 /** For what the core wants to know before the work is done. */
 export const tellCore = (word: unknown) => tell({ word });
 
+interface Order<Name> {
+  name: Name;
+  args: unknown[];
+  endWanted: Int32Array;
+}
+
+let endWanted: Int32Array | null = null;
+
+/** Throws once nobody wants the work any more: for the moments between two long steps. */
+export function goOn(): void {
+  if (endWanted && Atomics.load(endWanted, 0) === 1) throw new Error("The work was stopped");
+}
+
 export function offerWork<Offered extends Work<Offered>>(work: Offered): void {
   // Shortened here already: the core would stand still while it takes a text of millions of letters.
   passLogsOn((log, args) => tell({ log, args: redactSensitive(args) as unknown[] }));
-  parentPort?.once("message", async ({ name, args }: { name: keyof Offered; args: unknown[] }) => {
+  parentPort?.once("message", async ({ name, args, ...order }: Order<keyof Offered>) => {
+    endWanted = order.endWanted;
     try {
+      goOn();
       const carryOut = work[name] as (...given: never[]) => unknown;
       tell({ answer: await carryOut(...(args as never[])) });
     } catch (error) {

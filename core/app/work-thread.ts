@@ -11,6 +11,8 @@ import type { FromThread, Work } from "./thread-program";
 /** Its type is what the program offers. */
 export class WorkThread<Offered extends Work<Offered>> {
   private thread: Worker | null = null;
+  /** Set to 1, it asks the work that is going on to end. */
+  private endWanted = newFlag();
   /** Started already, and waiting for its work. */
   private next: Worker | null = null;
   private last: Promise<unknown> = Promise.resolve();
@@ -52,6 +54,14 @@ export class WorkThread<Offered extends Work<Offered>> {
     void this.thread?.terminate();
   }
 
+  /**
+   * What is going on fails at its next `goOn()`. For work with a database open: the engine can't report
+   * a failure in a thread that is being ended, and takes the whole process down.
+   */
+  askToStop(): void {
+    Atomics.store(this.endWanted, 0, 1);
+  }
+
   async ended(): Promise<void> {
     await this.last;
   }
@@ -64,7 +74,8 @@ export class WorkThread<Offered extends Work<Offered>> {
     this.next = null;
     thread.ref();
     this.thread = thread;
-    thread.postMessage({ name, args }, moved);
+    this.endWanted = newFlag();
+    thread.postMessage({ name, args, endWanted: this.endWanted }, moved);
     return new Promise((resolve, reject) => {
       let outcome = () => reject(new Error("The thread ended before its work was done"));
       thread.on("message", (message: FromThread) => {
@@ -93,6 +104,9 @@ export class WorkThread<Offered extends Work<Offered>> {
     return new Worker(join(application, "core", `${this.program}.js`), { execArgv: [] });
   }
 }
+
+/** Seen by both threads at once. */
+const newFlag = () => new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
 
 /** To be moved to a thread. Small buffers share theirs with others. */
 export function memoryOf({ buffer, byteOffset, byteLength }: Buffer): ArrayBuffer {

@@ -140,7 +140,7 @@ export class DatabaseService {
   /** Breaks off an image that is being made: nobody is left who could use it. */
   close(): void {
     this.forget()?.close();
-    this.images.stop();
+    this.images.askToStop();
   }
 
   deleteDatabase(): void {

@@ -315,4 +315,25 @@ describe("the check of an image", () => {
       `Backup database validation failed: ${cause}`,
     );
   });
+
+  it("is broken off with the vault, also while the engine waits for a file that it can't have", async () => {
+    const path = join(folder, "image.db");
+    await service.createBackupDatabaseFile(path, backupKey, vault.key);
+    const holder = openFile(path, { mustExist: true });
+    configureEncryption(holder, backupKey);
+    holder.pragma("journal_mode = DELETE");
+    holder.exec("BEGIN EXCLUSIVE");
+    const online = new Promise<void>((resolve) =>
+      process.once("worker", (thread) => thread.once("online", resolve)),
+    );
+    const check = service.validateBackupDatabase(path, backupKey);
+    const refused = expect(check).rejects.toThrow("The work was stopped");
+    await online;
+    // The engine gives up after five.
+    await new Promise((resolve) => setTimeout(resolve, 2000));
+    service.close();
+    // An engine that fails in a thread that is being ended ends this process, too.
+    await refused;
+    holder.close();
+  });
 });

@@ -18,6 +18,7 @@ import { flushFolder } from "../app/atomic-write";
 import { isDiskFull } from "../app/disk-full";
 import { logger } from "../app/log";
 import { CodedFailure, codeOf, type FailureCode, messageOf } from "../app/refusal";
+import { goOn } from "../app/thread-program";
 import { systemClock } from "../platform/clock";
 import { rename } from "../platform/rename.mjs";
 import {
@@ -81,6 +82,7 @@ export async function createBackupDatabaseFile(
     live = openLive(livePath, databaseKey);
     live.exec(`VACUUM INTO ${textLiteral(temporaryPath)}`);
     live.close();
+    goOn();
     copy = openFile(temporaryPath, { mustExist: true });
     configureEncryption(copy, databaseKey);
     // Not the live database's: that may have moved on since.
@@ -120,6 +122,7 @@ export function createBackupDatabaseBuffer(
       if (!isIntact(live)) {
         throw new CodedFailure("vaultUnreadable", "Database integrity check failed");
       }
+      goOn();
       plain = live.serialize();
     } finally {
       live.close();
@@ -164,8 +167,10 @@ function readDataVersion(connection: Connection): number {
   return Number(version.pluck().get() ?? 0);
 }
 
-const isIntact = (connection: Connection) =>
-  connection.pragma("integrity_check", { simple: true }) === "ok";
+function isIntact(connection: Connection): boolean {
+  goOn();
+  return connection.pragma("integrity_check", { simple: true }) === "ok";
+}
 
 function failedImage(error: unknown): BackupFileResult {
   const { code } = error as NodeJS.ErrnoException;
@@ -217,6 +222,7 @@ export async function materializeSealedImageToDekFile(
     }
     removeStrangeParts(memory);
     const dataVersion = readDataVersion(memory);
+    goOn();
     writeOutUnderKey(memory, targetPath, databaseKey);
     memory.close();
     await validateBackupDatabase(targetPath, databaseKey);
@@ -308,6 +314,7 @@ function checkFile(path: string): void {
 /** A virus scanner may hold a fresh file for a moment. */
 async function openPatiently(path: string, key: Uint8Array): Promise<Connection> {
   for (let attempt = 1; ; attempt++) {
+    goOn();
     let connection: Connection | null = null;
     try {
       connection = openFile(path, { mustExist: true });

@@ -13,6 +13,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { readStart } from "../app/file-start";
+import { goOn } from "../app/thread-program";
 
 const CIPHER = "chacha20-poly1305";
 const NONCE_BYTES = 12;
@@ -72,6 +73,7 @@ export function sealToFile(path: string, plain: Buffer, key: Uint8Array): void {
     try {
       writeFileSync(file, nonce);
       for (let start = 0; start < plain.length; start += PIECE_BYTES) {
+        goOn();
         writeFileSync(file, cipher.update(plain.subarray(start, start + PIECE_BYTES)));
       }
       cipher.final();
@@ -98,6 +100,7 @@ export function checkSealedFile(path: string, key: Uint8Array): void {
     const tag = read(tagStart, tagStart + TAG_BYTES);
     const decipher = startOpening(key, read(0, NONCE_BYTES), tag);
     for (let start = NONCE_BYTES; start < tagStart; start += PIECE_BYTES) {
+      goOn();
       decipher.update(read(start, Math.min(start + PIECE_BYTES, tagStart))).fill(0);
     }
     decipher.final();
