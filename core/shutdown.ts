@@ -3,6 +3,7 @@ import { logger } from "./app/log";
 import { requestsEnded, untilAnswered } from "./app/unanswered";
 import { platform } from "./platform/platform";
 import { SecurityService, SIGN_OUT_LIMIT_MS } from "./security/security-service";
+import { DatabaseService } from "./store/database";
 import { BackgroundTaskManager } from "./sync/background-task-manager";
 import { RELEASE_LIMIT_MS } from "./sync/lock/sync-lock";
 
@@ -39,6 +40,8 @@ async function cleanUp({ releaseLock }: { releaseLock: boolean }): Promise<void>
     if (releaseLock) {
       const tasks = BackgroundTaskManager.getInstance();
       await Promise.all([tasks.waitForLockClaim(), tasks.waitForLastBackup()]);
+      // The end of the process would tear their thread out of the database.
+      await DatabaseService.getInstance().imagesEnded();
     }
     logger.debug("Cleanup completed on app exit");
   } catch (error) {

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 
 /**
@@ -16,7 +16,8 @@ export function findFiles(
         .map((entry) => join(entry.parentPath, entry.name))
         .filter((path) => isLookedFor(readFileSync(path), path));
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+      const isGone = (error as NodeJS.ErrnoException).code === "ENOENT";
+      if (!isGone || !existsSync(folder)) throw error;
     }
   }
 }

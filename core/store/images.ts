@@ -122,7 +122,6 @@ export function createBackupDatabaseBuffer(
       if (!isIntact(live)) {
         throw new CodedFailure("vaultUnreadable", "Database integrity check failed");
       }
-      goOn();
       plain = live.serialize();
     } finally {
       live.close();
@@ -168,8 +167,9 @@ function readDataVersion(connection: Connection): number {
 }
 
 function isIntact(connection: Connection): boolean {
+  const found = connection.pragma("integrity_check", { simple: true });
   goOn();
-  return connection.pragma("integrity_check", { simple: true }) === "ok";
+  return found === "ok";
 }
 
 function failedImage(error: unknown): BackupFileResult {
