@@ -23,18 +23,19 @@ interface Order<Name> {
   endWanted: Int32Array;
 }
 
-let endWanted: Int32Array | null = null;
+/** The core sets it to 1 when it wants the work to end. */
+let flag: Int32Array | null = null;
 
 /** Throws once nobody wants the work any more: for the moments between two long steps. */
 export function goOn(): void {
-  if (endWanted && Atomics.load(endWanted, 0) === 1) throw new Error("The work was stopped");
+  if (flag && Atomics.load(flag, 0) === 1) throw new Error("The work was stopped");
 }
 
 export function offerWork<Offered extends Work<Offered>>(work: Offered): void {
   // Shortened here already: the core would stand still while it takes a text of millions of letters.
   passLogsOn((log, args) => tell({ log, args: redactSensitive(args) as unknown[] }));
-  parentPort?.once("message", async ({ name, args, ...order }: Order<keyof Offered>) => {
-    endWanted = order.endWanted;
+  parentPort?.once("message", async ({ name, args, endWanted }: Order<keyof Offered>) => {
+    flag = endWanted;
     try {
       goOn();
       const carryOut = work[name] as (...given: never[]) => unknown;
