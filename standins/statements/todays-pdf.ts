@@ -23,6 +23,8 @@ const COLUMNS = { amount: 360, units: 425, nav: 490, balance: 572 };
 const DESCRIPTION = { left: 66, width: 242 };
 const SCHEME_WIDTH = 470;
 const REGISTRAR = 515;
+/** Here the version of the registrars' program runs up the edge of the paper. */
+const MARK = 586;
 
 /** Side by side with whom the statement is for. */
 const INTRODUCTION = [
@@ -187,8 +189,9 @@ class TodaysDrawing extends Sheet {
   protected foot(page: string): void {
     this.y = 815;
     this.text(page, 280, STYLE);
-    this.next(10);
-    this.text("CAMSCASWS-100101234567 Version:V3.4 Live-1014", 430, STYLE);
+    this.document.save().rotate(-90, { origin: [MARK, this.y] });
+    this.text("CAMSCASWS-100101234567 Version:V3.4 Live-1014", MARK + 300, STYLE);
+    this.document.restore();
   }
 
   /** A page ends wherever it is full, be it within the head of a folio. */

@@ -1,6 +1,8 @@
 import { mkdtempSync, truncateSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { buffer } from "node:stream/consumers";
+import PDFDocument from "pdfkit";
 import { beforeAll, describe, expect, it } from "vitest";
 import { smallStatement } from "../../../standins/statements/small-statement";
 import { drawStatement } from "../../../standins/statements/statement-pdf";
@@ -59,6 +61,14 @@ describe("lines of a page", () => {
         ["one", 10, 5, 20],
       ]),
     ).toEqual(["one two"]);
+  });
+
+  it("are there on a page that lies on its side", async () => {
+    const document = new PDFDocument();
+    document.rotate(90, { origin: [100, 100] }).text("Folio No: 777", 100, 100);
+    document.end();
+    const { lines } = await new PdfTextExtractor().extractText(await buffer(document), "");
+    expect(lines).toContain("Folio No: 777");
   });
 
   it("take no longer for a page with a line at every height", () => {
