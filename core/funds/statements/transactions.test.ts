@@ -75,6 +75,14 @@ describe("a transaction's line", () => {
     ["*** STT Paid *** 1.2345", ["*** STT Paid ***", 1.2345, 0, 0, 0]],
     ["Bonus 1:1 100.000 200.000", ["Bonus 1:1", 0, 100, 0, 200]],
     ["Anything at all5.0005.000", ["Anything at all", 0, 5, 0, 5]],
+    [
+      "***IDCW Payout @ Rs.4.00 per unit - BANK OF BETA -80,000.00",
+      ["***IDCW Payout @ Rs.4.00 per unit - BANK OF BETA -", 80000, 0, 0, 0],
+    ],
+    // Money that a note speaks of, and an amount that can't be told from the account's number.
+    ["***SIP registered for IDCW plan - each month 5,000.00", null],
+    ["***Dividend warrant sent once more for Rs. 5,000.00", null],
+    ["***Dividend @ Rs.2 - A/c 1234580,000.00", null],
     ["Address changed", null],
     ["Purchase 2,500.00 100.00 25.00 100.000", null],
   ])("%s", (line, expected) => {
