@@ -112,6 +112,8 @@ class TodaysDrawing extends Sheet {
       [`Market Value on ${day(folio.nav.date)}: INR ${money(marketValue)}`, 420],
     );
     this.line(["Current : Entry Load - Nil. Exit Load - If redeemed or switched out", LEFT]);
+    this.line([`within a year. No load between the schemes of ${folio.fundHouse}`, LEFT]);
+    this.line(["Folio No: 7654321 / 10 was merged into this one", LEFT]);
     this.line();
   }
 

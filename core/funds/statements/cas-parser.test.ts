@@ -168,6 +168,36 @@ describe("a fund house's heading", () => {
   });
 });
 
+describe("below a folio", () => {
+  const fundHousesOf = (text: string) => {
+    const answer = parse(text + SOLD_FOLIO);
+    return answer.success ? answer.data.mutualFunds.map(({ mutualFund }) => mutualFund) : answer;
+  };
+
+  it.each([
+    "Load as in the scheme documents of Alpha Mutual Fund",
+    "SCHEME INFORMATION DOCUMENT OF ALPHA MUTUAL FUND",
+    "Alpha MF",
+    "This scheme was one of Beta Mutual Fund",
+    "Please ask the Fund House",
+    "your Mutual Fund",
+    "Folio No: 7654321 was merged into this one",
+    "The Closing Unit Balance includes 10.000 units under lien",
+  ])("a note is no fund house and no folio: %s", (note) => {
+    expect(fundHousesOf(`${STATEMENT}\n${note}`)).toEqual(["Alpha Mutual Fund"]);
+  });
+
+  it.each(["Eta Alpha Mutual Fund", "Bank of Beta Mutual Fund", "beta Mutual Fund"])(
+    "%s begins, also when the summary leaves it out",
+    (name) => expect(fundHousesOf(`${STATEMENT}\n${name}`)).toEqual(["Alpha Mutual Fund", name]),
+  );
+
+  it("whatever the summary lists is a fund house", () => {
+    const name = "alpha and beta Mutual Fund";
+    expect(fundHousesOf(STATEMENT.replaceAll("Alpha Mutual Fund", name))).toEqual([name]);
+  });
+});
+
 it("reads on behind a page break that repeats the folio's header, and past notes at the end", () => {
   const [, heading] = /(Alpha Mutual Fund\nFolio[\s\S]*)Opening/.exec(STATEMENT)!;
   const pageBreak = `Page 1 of 2\n01-Apr-2023 To 31-Mar-2024\n${heading}`;
@@ -220,7 +250,11 @@ it("reads a portfolio whose units were all sold", () => {
 it("never loses or merges a folio whose units were all sold", () => {
   const both = STATEMENT + SOLD_FOLIO;
   expect(foliosOf(both).map(({ folioNumber }) => folioNumber)).toEqual(["1234567/89", "777"]);
-  expect(parse(change("Folio No: 777", "", both))).toEqual({ success: false, error: FOLIOS });
+  for (const part of ["Folio No: 777", "ISIN: "])
+    expect(parse(STATEMENT + change(part, "", SOLD_FOLIO))).toEqual({
+      success: false,
+      error: FOLIOS,
+    });
   const aboveAllFunds = change(
     "Alpha Mutual Fund\nFolio",
     `${SOLD_FOLIO}\nAlpha Mutual Fund\nFolio`,

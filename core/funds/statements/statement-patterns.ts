@@ -125,6 +125,8 @@ export const folioPatterns = {
   NOMINEE_EXTRACT: /Nominee\s*(\d+)\s*:/i,
   OPENING_BALANCE: numberAfter(/Opening\s*Unit\s*Balance/i),
   CLOSING_BALANCE: numberAfter(/Closing\s*Unit\s*Balance/i),
+  /** Not "The Closing Unit Balance includes 10.000 units under lien", as a note says. */
+  CLOSING_LINE: /Closing\s*Unit\s*Balance\W*\d/i,
   TOTAL_COST_VALUE: numberAfter(/Total\s*Cost\s*Value/i),
   NAV: captureDated(new RegExp(String.raw`NAV\s*on\s*(${DATE})\s*:\s*INR\s*(${NUMBER})`, "i")),
   TOTAL_MARKET_VALUE: (text: string) => {
