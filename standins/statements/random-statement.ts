@@ -164,6 +164,8 @@ export function randomStatement(seed: number): SampleStatement {
       nav: { date: "2024-03-28", value: chance() < 0.1 ? 0 : nav() },
       transactions: [],
     };
+    // Only what nobody collected lies in schemes without an ISIN.
+    if (!made.isin) made.schemeName += " Unclaimed";
     for (let index = 0; index < count; index++) {
       const held = computeFolio(made).closingUnits;
       made.transactions.push(transaction(dateAt(index / count), held));

@@ -225,6 +225,7 @@ it.each([
   ["a total of something else", "Total 600.00", "Total 600.20", FOLIOS],
   ["a scheme without ISIN", "ISIN: INF", "ISIN: ", FOLIOS],
   ["an ISIN that is called something else", "ISIN: INF", "ISN: INF", FOLIOS],
+  ["no ISIN at all", " - ISIN: INF000A01AA1", "", FOLIOS],
   ["a lost transaction", /10-Apr-2023.*\n/, "", FOLIOS],
   ["an impossible date", "10-Apr-2023", "31-Apr-2023", FOLIOS],
   [
