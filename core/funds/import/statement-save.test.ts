@@ -283,6 +283,12 @@ describe("whose folio it is", () => {
   });
 });
 
+test("only the latest result is kept, as each names all transactions", () => {
+  for (const _ of [1, 2, 3]) save(statement());
+  const kept = "SELECT id FROM mutual_fund_statements WHERE processing_result IS NOT NULL";
+  expect(rows(kept)).toEqual([[3]]);
+});
+
 describe("nothing at all is saved", () => {
   const refused = (parsed: ParsedStatement, reason: string) => {
     const before = contentOf(db);
