@@ -47,6 +47,12 @@ async function chooseStatement(statement = smallStatement()): Promise<void> {
   await text("statement.pdf").waitFor();
 }
 
+async function upload(statement: SampleStatement): Promise<void> {
+  await chooseStatement(statement);
+  await app.page.keyboard.type(PASSWORD);
+  await app.page.keyboard.press("Enter");
+}
+
 test("from the empty page to its first figures, with a mistyped password on the way", async () => {
   const { keyboard } = app.page;
   await emptyPage().waitFor();
@@ -85,11 +91,6 @@ function retold(period: SampleStatement["period"], folio: Partial<SampleFolio>):
 
 test("a statement that can't be added to the others says why, and what can be done", async () => {
   await importStatement(app, smallStatement());
-  const upload = async (statement: SampleStatement) => {
-    await chooseStatement(statement);
-    await app.page.keyboard.type(PASSWORD);
-    await app.page.keyboard.press("Enter");
-  };
   const transactions = [trade("2024-04-02", "Purchase", 100, 5, 20)];
   const period = { from: "2024-04-01", to: "2024-04-04" };
   const nextYear = retold(period, { opening: { units: 50, cost: 600 }, transactions });
@@ -113,6 +114,35 @@ test("a statement that can't be added to the others says why, and what can be do
   const [account] = await app.call<FundBucket[]>("mutualFunds.getAccountsSummary");
   await app.call("mutualFunds.deleteFolio", account!.folioIds[0]);
   await importStatement(app, whole);
+});
+
+test("a fund that the next statement lacks is named until one tells of its sale", async () => {
+  const [held] = smallStatement().folios as [SampleFolio];
+  const sold = { ...held, isin: "INF000A02AA1", schemeName: "Alpha Bond Fund" };
+  const sale = trade("2024-04-02", "Redemption", -1000, -50, 20);
+  const until = (to: string, folios: SampleFolio[]) => ({
+    ...smallStatement(),
+    period: { from: "2023-04-01", to },
+    folios,
+  });
+  await importStatement(app, until("2024-03-31", [held, sold]));
+  const answer = await app.delay("file.processStatement", { times: 1 });
+  await upload(until("2024-04-02", [held]));
+  await answer.met();
+  await importDialog().getByRole("button", { name: "Close" }).click();
+  await answer.lift();
+  const words = "1 holding still counts, but isn't in this statement";
+  await app.page.getByRole("alert").getByText(words, { exact: true }).waitFor();
+
+  await upload(until("2024-04-03", [held]));
+  const warning = text(/^1 holding still counts, .* import one “With zero balance folios”/);
+  await warning.getByText("Alpha Bond Fund (folio 1234567/89)").waitFor();
+  await button("View Portfolio").click();
+
+  const transactions = [...sold.transactions, sale];
+  await upload(until("2024-04-04", [held, { ...sold, transactions }]));
+  await text("Statement Imported Successfully").waitFor();
+  expect(await warning.count()).toBe(0);
 });
 
 test("whoever has sold everything still finds what it brought", async () => {

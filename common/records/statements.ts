@@ -147,6 +147,8 @@ export interface StatementProcessingResult {
     /** By fund house, scheme name and folio number. */
     details: Record<string, Record<string, Record<string, TransactionOutcome>>>;
   };
+  /** What still counts though the statement lacks it: "Alpha Bond Fund (folio 1234567/89)". */
+  missingFolios: string[];
 }
 
 export interface TransactionOutcome {

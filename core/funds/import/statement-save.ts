@@ -23,6 +23,7 @@ import {
 } from "../../records/family/household-people";
 import { DatabaseService } from "../../store/database";
 import { EmailRepository } from "../../store/email-accounts";
+import { LEAST_HELD } from "../portfolio/lots";
 import type { SchemeDetailsResult } from "../prices/scheme-details";
 import { FolioLinkRepository } from "../store/folio-links";
 import { MutualFundFolioProfileRepository } from "../store/folio-owners";
@@ -93,6 +94,7 @@ class StatementSave {
       schemes: byName(),
       folios: byName(),
       transactions: { summary: { created: 0, ignored: 0 }, details: byName() },
+      missingFolios: [],
     };
   }
 
@@ -104,6 +106,7 @@ class StatementSave {
       for (const folio of folios) this.saveFolio(name, id, underOneName(folio, this.folios));
     }
     this.assignOwnerless();
+    this.result.missingFolios = this.listMissing();
     statements.markSuccessful(this.statementId, this.result);
     return {
       statementId: this.statementId,
@@ -247,6 +250,20 @@ class StatementSave {
   private findNew(folioId: number, folio: ParsedFolio): Set<ParsedTransaction> {
     const stored = transactions.getTransactionsByFolio(folioId);
     return findNewTransactions(folio.transactions, stored, missingUnitsOf(folioId));
+  }
+
+  /** A monthly statement may leave out what didn't move. A longer one that has such a folio has them all. */
+  private listMissing(): string[] {
+    const { contact, period } = this.statement.statementMeta;
+    const isMonthly = period.from.slice(0, 7) === period.to.slice(0, 7);
+    const listsAll =
+      !isMonthly && this.folios.some(({ transactions }) => transactions.length === 0);
+    return links.listMissing(this.statementId, {
+      email: contact.email,
+      movedSince: listsAll ? null : period.from,
+      before: this.end,
+      leastUnits: LEAST_HELD,
+    });
   }
 
   private outcomeOf(fundHouse: string, scheme: string, folioNumber: string): TransactionOutcome {

@@ -11,7 +11,7 @@ import {
   trackMutualFundStatementImportFailed,
   trackMutualFundStatementImportSucceeded,
 } from "./import-texts";
-import { leftOutOf, NOTHING_IMPORTED } from "./result/left-out";
+import { warningOf } from "./result/left-out";
 
 type ImportState =
   | { status: "idle" | "connecting" | "uploading" }
@@ -49,9 +49,8 @@ export function useUpload({ onImported, onWriteBlocked, showsResult }: UploadEve
     } else if (answer.success) {
       trackMutualFundStatementImportSucceeded();
       setState({ status: "success", result: answer.processingResult });
-      const { words, isAll } = leftOutOf(answer.processingResult);
-      if (words && !(isOpen.current && showsResult))
-        showSnackbar(isAll ? NOTHING_IMPORTED : words, "warning");
+      const warning = warningOf(answer.processingResult);
+      if (warning && !(isOpen.current && showsResult)) showSnackbar(warning, "warning");
       // Whatever is open by now, this answer is no reason to close it.
       if (isOpen.current) onImported();
     } else {

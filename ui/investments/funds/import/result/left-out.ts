@@ -1,10 +1,10 @@
-/** What an import leaves out: folios of a period that touches nothing of what is here already. */
+/** What an import didn't bring, in words: folios of another time, and some that the statement lacks. */
 import type { StatementProcessingResult } from "../../../../../common/records/statements";
 import { counted } from "../../../../../common/text";
 import { eachOutcome } from "./result-parts";
 
 interface LeftOut {
-  /** "2 folios were left out", or nothing when none was. */
+  /** "2 folios were left out", or nothing when none was: their period touches nothing of what is here already. */
   words: string;
   isAll: boolean;
 }
@@ -19,3 +19,21 @@ export function leftOutOf({ folios }: Pick<StatementProcessingResult, "folios">)
 }
 
 export const NOTHING_IMPORTED = "Nothing was imported";
+
+/** "2 holdings still count, but aren't in this statement", or nothing when it lists all. */
+export function stillCounted({ missingFolios }: StatementProcessingResult): string {
+  const { length } = missingFolios;
+  if (length === 0) return "";
+  const words = counted(
+    length,
+    "holding still counts, but isn't",
+    "holdings still count, but aren't",
+  );
+  return `${words} in this statement`;
+}
+
+/** For whoever doesn't see the whole result. */
+export function warningOf(result: StatementProcessingResult): string {
+  const { words, isAll } = leftOutOf(result);
+  return isAll ? NOTHING_IMPORTED : words || stillCounted(result);
+}

@@ -12,6 +12,7 @@ import { FolioSection } from "./folio-section";
 import { leftOutOf, NOTHING_IMPORTED } from "./left-out";
 import { eachOutcome } from "./result-parts";
 import { AMCSection, InvestorAccountSection, SchemeSection } from "./result-sections";
+import { StillCounted } from "./still-counted";
 
 export function ProcessingResultSummary({ result }: { result: StatementProcessingResult }) {
   const { investorAccounts, amcs, schemes, folios, transactions } = result;
@@ -26,6 +27,7 @@ export function ProcessingResultSummary({ result }: { result: StatementProcessin
   return (
     <Paper elevation={1} sx={{ p: 2.5 }}>
       <StatementMetaSection meta={result.statementMeta} leftOut={leftOut} />
+      <StillCounted result={result} />
       <SummaryMetrics title={leftOut.isAll ? "" : "What was imported:"} counts={counts} />
       <AccordionSection title="Investors" count={counts.Investors}>
         <InvestorAccountSection investorAccounts={investorAccounts} />
