@@ -103,7 +103,7 @@ class StatementSave {
     for (const { name, folios } of this.fundHouses) {
       const { id, result } = fundHouses.saveAMC(name, this.statementId);
       this.result.amcs[name] ??= result;
-      for (const folio of folios) this.saveFolio(name, id, underOneName(folio, this.folios));
+      for (const folio of folios) this.saveFolio(name, id, folio);
     }
     this.assignOwnerless();
     this.result.missingFolios = this.listMissing();
@@ -124,10 +124,11 @@ class StatementSave {
     if (mobile) this.contacts.phone = createOrUpdatePhone(mobile).id;
   }
 
-  private saveFolio(fundHouse: string, amcId: number, folio: ParsedFolio): void {
+  private saveFolio(fundHouse: string, amcId: number, listed: ParsedFolio): void {
+    const investor = this.saveInvestor(listed);
+    this.saveScheme(fundHouse, amcId, listed);
+    const folio = underOneName(listed, this.folios);
     const { folioNumber, isin, schemeName } = folio;
-    const investor = this.saveInvestor(folio);
-    this.saveScheme(fundHouse, amcId, folio);
     const saved = folios.saveFolio({
       ...folio,
       openingUnits: folio.openingUnitBalance.value,
