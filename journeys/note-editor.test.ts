@@ -208,6 +208,63 @@ test("keeps cells apart that come as plain text, and its own text as it is", asy
   expect(copies).toEqual([first, second]);
 });
 
+const SIGNS = [
+  "Netbanking: *Hdfc*2026",
+  "_Chennai_600020, **4711** or __4712__",
+  "*99*41#",
+  "EMI 3 * 12 * 25000",
+  "~~old~~ `code` and ``more``",
+  "[SBI](https://sbi.co.in) [x]",
+  "#1234 ",
+  "```neem 12",
+  "-",
+  "2026. Budget",
+  "  two  blanks",
+];
+
+test.each([
+  ["typed", SIGNS],
+  ["pasted", [...SIGNS, "12. Gandhi Road", "R. Lakshmi", "- 5", "# 7"]],
+])("keeps every sign of a line that is %s", async (how, lines) => {
+  await text().focus();
+  for (const line of lines) {
+    if (how === "typed") await page.keyboard.type(line);
+    else await paste("text/plain", line);
+    await press("Enter");
+  }
+  expect(await text().locator("p").allTextContents()).toEqual([...lines, ""]);
+});
+
+test("makes of what begins a line what was meant", async () => {
+  const begun = {
+    "# ": "heading",
+    "- ": "bulletList",
+    "1. ": "orderedList",
+    "[ ] ": "taskList",
+    "> ": "blockquote",
+    "``` ": "codeBlock",
+    "---": "horizontalRule",
+  };
+  const made: string[] = [];
+  for (const signs of Object.keys(begun)) {
+    await text().focus();
+    await press("Control+a", "Delete");
+    await page.keyboard.type(signs);
+    made.push(JSON.parse((await changes()).at(-1) ?? "").content[0].type);
+  }
+  expect(made).toEqual(Object.values(begun));
+});
+
+test("an address that is pasted over a similar one takes its place, as a link", async () => {
+  await text().focus();
+  await page.keyboard.type("https://old.bank.in/login");
+  await press("Control+a");
+  await paste("text/plain", "https://new.bank.in/login");
+  const link = text().getByRole("link", { name: "https://new.bank.in/login", exact: true });
+  expect(await link.getAttribute("href")).toBe("https://new.bank.in/login");
+  expect(await text().innerText()).toBe("https://new.bank.in/login");
+});
+
 const documentOf = (...content: object[]) => JSON.stringify({ type: "doc", content });
 const paragraph = (words: string) => ({
   type: "paragraph",

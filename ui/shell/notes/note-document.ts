@@ -1,8 +1,17 @@
 /** Which kinds of text a note can hold, and how a stored document is opened. */
-import { TaskItem, TaskList } from "@tiptap/extension-list";
+import { OrderedList, TaskItem, TaskList } from "@tiptap/extension-list";
+import type { NodeType } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { Extension, getSchema, isNodeEmpty, type JSONContent } from "@tiptap/react";
+import {
+  Extension,
+  getSchema,
+  isNodeEmpty,
+  type JSONContent,
+  nodeInputRule,
+  textblockTypeInputRule,
+  wrappingInputRule,
+} from "@tiptap/react";
 import { StarterKit } from "@tiptap/starter-kit";
 import {
   normalizeNoteBodyForEditor,
@@ -10,13 +19,53 @@ import {
   plainTextToNoteDocJson,
 } from "../../../common/note-bodies";
 
+/**
+ * What begins a line may become a list or the like. Everything else stays as it is typed: "*Hdfc*2026" is a
+ * password, not a word in italics. Enter ends only the signs of a code block: a line may hold a "-" alone.
+ */
+const Shortcuts = Extension.create({
+  name: "shortcuts",
+  addInputRules() {
+    const kind = (name: string) => this.editor.schema.nodes[name] as NodeType;
+    return [
+      textblockTypeInputRule({
+        find: /^(#{1,2}) $/,
+        type: kind("heading"),
+        getAttributes: ([, signs]) => ({ level: signs?.length }),
+      }),
+      wrappingInputRule({ find: /^\s*[-+*] $/, type: kind("bulletList") }),
+      wrappingInputRule({
+        // "2026. " is a year.
+        find: /^(\d{1,2})\. $/,
+        type: kind("orderedList"),
+        getAttributes: ([, number]) => ({ start: Number(number) }),
+        joinPredicate: ([, number], { childCount, attrs }) =>
+          attrs.start + childCount === Number(number),
+      }),
+      wrappingInputRule({
+        find: /^\s*\[([ x]?)\] $/,
+        type: kind("taskItem"),
+        getAttributes: ([, tick]) => ({ checked: tick === "x" }),
+      }),
+      wrappingInputRule({ find: /^\s*> $/, type: kind("blockquote") }),
+      textblockTypeInputRule({ find: /^(?:```|~~~)\s$/, type: kind("codeBlock") }),
+      nodeInputRule({ find: /^(?:---|—-|___ |\*\*\* )$/, type: kind("horizontalRule") }),
+    ];
+  },
+});
+
 export const NOTE_KINDS = [
   StarterKit.configure({
     heading: { levels: [1, 2] },
-    link: { openOnClick: false, defaultProtocol: "https" },
+    // An address that is pasted over an older one takes its place.
+    link: { openOnClick: false, defaultProtocol: "https", linkOnPaste: false },
+    orderedList: false,
     // It would add a paragraph to a document that is only looked at.
     trailingNode: false,
   }),
+  // Pasted, "R. Lakshmi" is a name and not the eighteenth line of a list.
+  OrderedList.extend({ addProseMirrorPlugins: () => [] }),
+  Shortcuts,
   TaskList,
   TaskItem.configure({
     nested: true,
