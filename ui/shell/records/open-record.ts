@@ -72,7 +72,7 @@ export function useOpenRecord(options: OpenRecordOptions) {
   const change = (changesOf: (last: AnyValues) => Partial<AnyValues>) =>
     setDraft((last) => {
       const next = { ...last, ...changesOf(last) } as AnyValues;
-      return form.follow?.(next, last) ?? next;
+      return form.follow?.(next, last, original) ?? next;
     });
 
   const save = () => {

@@ -87,8 +87,11 @@ export interface RecordForm<
     draft: Values,
   ): Promise<RecordResult | WriteBlockedReply>;
 
-  /** Keeps fields in step that depend on each other, after each change by the user. */
-  follow?(draft: Values, last: Values): Values;
+  /**
+   * Keeps fields in step that depend on each other, after each change by the user. `opened` is what stood
+   * there before the first one.
+   */
+  follow?(draft: Values, last: Values, opened: Values): Values;
   /** Fills in, before anything is checked, what follows from the rest. */
   complete?(draft: Values): Values;
   /** The first rule that is broken, as a sentence. Required fields have been checked. */

@@ -20,7 +20,7 @@ function typed(form: typeof fixed, ...changes: Partial<DepositDraft>[]): Deposit
 
 function retyped(form: typeof fixed, draft: DepositDraft, ...changes: Partial<DepositDraft>[]) {
   let last = draft;
-  for (const change of changes) last = form.follow!({ ...last, ...change }, last);
+  for (const change of changes) last = form.follow!({ ...last, ...change }, last, draft);
   return last;
 }
 
@@ -102,6 +102,49 @@ test("a stored amount stays until something that it depends on changes, and no l
   expect(retyped(fixed, draft, { interest_rate: "" }).maturity_amount).toBe("");
   const back = retyped(fixed, draft, { interest_rate: "8" }, { interest_rate: "7" });
   expect(back.maturity_amount).toBe("114888");
+});
+
+const renewed = { investment_date: "2026-01-01" };
+const typedAmount = (maturity_amount: string) => ({
+  maturity_amount,
+  maturity_amount_source: "manual",
+});
+const estimated = (maturity_amount: string) => ({
+  maturity_amount,
+  maturity_amount_source: "calculated",
+});
+
+test.each<[string, Partial<DepositDraft>[], Partial<DepositDraft>]>([
+  ["is renewed", [renewed], estimated("114888")],
+  ["is renewed for longer", [{ tenure_years: "3" }, renewed], estimated("123144")],
+  ["begins a day before the last end", [{ investment_date: "2025-12-31" }], typedAmount("115000")],
+  [
+    "is renewed, and brings as much again",
+    [renewed, { maturity_amount: "115000" }, { interest_rate: "6.5" }],
+    typedAmount("115000"),
+  ],
+  [
+    "is renewed after its new receipt was typed",
+    [{ maturity_amount: "116000" }, renewed],
+    typedAmount("116000"),
+  ],
+  [
+    "seemed to be renewed until the date was mended",
+    [renewed, { investment_date: "" }, { investment_date: "2024-01-01" }],
+    typedAmount("115000"),
+  ],
+])("the amount of a stored receipt, when the deposit %s", (_, changes, expected) => {
+  const draft = loaded(fixed, { ...FD, maturity_amount: 115000 });
+  expect(retyped(fixed, draft, ...changes)).toMatchObject(expected);
+});
+
+test("a renewed recurring deposit is estimated anew, a new deposit with last year's date isn't", () => {
+  const stored = { monthly_installment: 5000, interest_rate: 6.5, tenure_years: 1 };
+  const year = { start_date: "2024-01-10", maturity_date: "2025-01-10", maturity_amount: 62000 };
+  const draft = loaded(recurring, { ...stored, ...year });
+  expect(retyped(recurring, draft, { start_date: "2025-01-10" })).toMatchObject(estimated("62143"));
+  const mended = typed(fixed, money, dates, { maturity_amount: "116000" }, renewed);
+  expect(mended).toMatchObject(typedAmount("116000"));
 });
 
 test.each<[string, Partial<FixedDeposit>]>([
