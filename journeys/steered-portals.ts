@@ -65,10 +65,10 @@ beforeAll(async () => {
   eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, options);
 });
 
-export function openMainWindow(): Promise<AppWindow> {
-  const size = { width: 1024, height: 768 };
+export function openMainWindow(width = 1024, height = 768): Promise<AppWindow> {
   return browser.windows.open({
-    ...size,
+    width,
+    height,
     minWidth: 100,
     minHeight: 100,
     maxWidth: 5000,

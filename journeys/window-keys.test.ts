@@ -8,7 +8,7 @@ import { PAGES_ORIGIN } from "../common/pages";
 import { systemClock } from "../core/platform/clock";
 import { openPortal } from "../core/portals/windows/portal-windows";
 import { activeWindow, press, testOnScreen } from "./own-screen";
-import { closeByHand, eyes, portalPage } from "./steered-portals";
+import { closeByHand, eyes, openMainWindow, portalPage } from "./steered-portals";
 
 const home = mkdtempSync(join(tmpdir(), "zelvanti-home-"));
 process.env.HOME = home;
@@ -68,3 +68,19 @@ testOnScreen("a portal's downloads arrive, and of the main window's nothing is k
   expect(existsSync(join(`${process.env.ZELVANTI_DATA_FOLDER}`, "browser-files"))).toBe(false);
   await closeByHand(portal, "cdsl-canceled");
 });
+
+testOnScreen.each([
+  [1300, 700, 1300],
+  [1367, 700, 1366],
+  [1024, 769, 1366],
+])(
+  "a window of %i × %i is %i wide on a screen of 1366 × 768: maximised where it has no room",
+  async (width, height, shown) => {
+    const window = await openMainWindow(width, height);
+    const widthNow = () => eyes.contexts()[0]?.pages().at(-1)?.evaluate("outerWidth");
+    await expect
+      .poll(widthNow)
+      .toBe(shown)
+      .finally(() => window.close());
+  },
+);
