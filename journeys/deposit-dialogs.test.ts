@@ -39,17 +39,21 @@ test("a fixed deposit is added with the keyboard alone", async () => {
   expect(await page.getByRole("option").count()).toBe(5);
   await press("End", "ArrowUp", "Enter");
   await dialog().getByText("From your linked bank account.").waitFor();
-  const typed = ["", "1,00,000", "31012024", "", "7"];
-  for (const text of typed) {
-    await press("Tab");
-    await page.keyboard.type(text);
-  }
-  await press("Tab", "Tab");
-  await page.keyboard.type("18");
+  const type = async (...texts: string[]) => {
+    for (const text of texts) {
+      await press("Tab");
+      await page.keyboard.type(text);
+    }
+  };
+  await type("", "1,00,000", "31012024", "7", "", "18");
   expect(await field("Maturity date").inputValue()).toBe("31/07/2025");
   expect(await field("Months").inputValue()).toBe("18");
   expect(await field(/Maturity amount/).inputValue()).toBe("110992");
   await dialog().getByText("Total interest ₹10.99 K").waitFor();
+  await type("", "", "", "111000", "Nominee: *Ravi*");
+  await dialog().getByLabel("Maturity amount (as entered)").waitFor();
+  // Back past the buttons over the notes to "Use estimate".
+  await press("Shift+Tab", "Shift+Tab", "Enter");
   await button("Save deposit").focus();
   await press("Enter");
   await page.getByText("Fixed deposit added.").waitFor();
@@ -77,7 +81,7 @@ test("a fixed deposit is added with the keyboard alone", async () => {
       tenure_days: 0,
       maturity_amount: 110992,
       maturity_amount_source: "calculated",
-      notes: null,
+      notes: expect.stringContaining('"Nominee: *Ravi*"'),
     },
   });
 });

@@ -265,6 +265,13 @@ test("an address that is pasted over a similar one takes its place, as a link", 
   expect(await text().innerText()).toBe("https://new.bank.in/login");
 });
 
+test("what is typed on its buttons goes into the text", async () => {
+  await page.getByLabel("Title").focus();
+  await press("Tab");
+  await page.keyboard.type("PIN 4711");
+  expect((await changes()).at(-1)).toBe(documentOf(paragraph("PIN 4711")));
+});
+
 const documentOf = (...content: object[]) => JSON.stringify({ type: "doc", content });
 const paragraph = (words: string) => ({
   type: "paragraph",

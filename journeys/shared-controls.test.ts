@@ -41,6 +41,30 @@ test("a date is typed as its digits, and each key can be taken back", async () =
   expect(await date.inputValue()).toBe("");
 });
 
+test("Tab goes from field to field, and Shift+Tab back to a field's buttons", async () => {
+  for (const [name, label] of [
+    ["Date in a form", "Open calendar"],
+    ["Search", "Clear search"],
+  ] as const) {
+    const place = state(name);
+    await place.getByRole("textbox").focus();
+    await page.keyboard.press("Tab");
+    expect(await place.locator(":focus").count()).toBe(0);
+    await page.keyboard.press("Shift+Tab");
+    expect(await hasFocus(place.getByRole("button", { name: label }))).toBe(true);
+  }
+  const members = state("Several members");
+  const opener = members.getByRole("button", { name: "Account holders" });
+  await opener.click();
+  await page.getByRole("menuitem", { name: "Meera Iyer" }).press("Enter");
+  await page.getByRole("menu").waitFor({ state: "detached" });
+  await page.keyboard.press("Shift+Tab");
+  expect(await hasFocus(members.getByRole("button", { name: "Remove Meera Iyer" }))).toBe(true);
+  await page.keyboard.press("Shift+Tab");
+  await page.keyboard.press("Tab");
+  expect(await hasFocus(opener)).toBe(true);
+});
+
 test("half a date doesn't erase a whole one, an emptied field does", async () => {
   const date = state("Date in a form").getByRole("textbox");
   const value = state("Date in a form").getByLabel("Value");

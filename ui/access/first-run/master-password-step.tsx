@@ -8,7 +8,6 @@ import { type SubmitEvent, useRef, useState } from "react";
 import { track } from "../../shell/analytics";
 import { PasswordField } from "../../shell/fields/password-field";
 import { useFocusAfter } from "../../shell/focus-return";
-import { tabTo } from "../../shell/tab-to";
 import { PASSWORD_MIN_LENGTH } from "../password-length";
 import { StepPage } from "./step-page";
 import type { OnboardingStepProps } from "./step-props";
@@ -73,7 +72,6 @@ export function MasterPasswordStep(props: MasterPasswordStepProps) {
           autoComplete="new-password"
           eyeShows="state"
           inputRef={passwordField}
-          onKeyDown={tabTo(() => confirmationField.current)}
           value={password}
           onChange={changes(setPassword)}
         />

@@ -3,7 +3,7 @@ import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import CircularProgress from "@mui/material/CircularProgress";
 import Typography from "@mui/material/Typography";
-import { type SubmitEvent, useEffect, useRef, useState } from "react";
+import { type SubmitEvent, useEffect, useState } from "react";
 import {
   DRIVE_UNREACHABLE,
   type PasswordResetAnswer,
@@ -20,7 +20,6 @@ import { messageOf } from "../../shell/message-of";
 import { useSecurePassword } from "../../shell/secure-password";
 import { driveFailureText } from "../../shell/status/backup-status";
 import { supportBodyAbout } from "../../shell/support/support-body";
-import { tabTo } from "../../shell/tab-to";
 import { AnimatedEllipsisText } from "../animated-ellipsis";
 import { PASSWORD_MIN_LENGTH } from "../password-length";
 import { securityService } from "../security-service";
@@ -201,7 +200,6 @@ function NewPasswordForm({
   const [isSubmitting, setSubmitting] = useState(false);
   const [error, setError] = useState<string | null>(null);
   const passwordField = useFocusAfter<HTMLInputElement>(isSubmitting);
-  const confirmationField = useRef<HTMLInputElement>(null);
 
   const isLongEnough = password.length >= PASSWORD_MIN_LENGTH;
   const isConfirmed = confirmation.password === password;
@@ -244,7 +242,6 @@ function NewPasswordForm({
         autoComplete="new-password"
         disabled={isSubmitting}
         inputRef={passwordField}
-        onKeyDown={tabTo(() => confirmationField.current)}
         value={password}
         onChange={changes(setPassword)}
         error={password !== "" && !isLongEnough}
@@ -256,7 +253,6 @@ function NewPasswordForm({
       />
       <PasswordField
         label="Confirm New Password"
-        inputRef={confirmationField}
         autoComplete="new-password"
         disabled={isSubmitting}
         value={confirmation.password}

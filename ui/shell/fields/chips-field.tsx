@@ -1,6 +1,6 @@
 /**
  * A field that holds several picked things as chips and offers the rest in a menu. Each chip is given
- * back with its own cross, so the keyboard reaches everything.
+ * back with its own cross, to which Shift+Tab goes on: who comes from the field before wants the menu.
  */
 import Box from "@mui/material/Box";
 import ButtonBase from "@mui/material/ButtonBase";
@@ -51,6 +51,7 @@ export function ChipsField(props: ChipsFieldProps) {
   const field = useRef<HTMLDivElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
   const hasRemoved = useRef(false);
+  const [hasFocus, setFocus] = useState(false);
   const isFixed = Boolean(disabled || readOnly);
   const canOpen = !isFixed && !props.isFull;
   const labelId = useId();
@@ -63,7 +64,15 @@ export function ChipsField(props: ChipsFieldProps) {
   });
 
   return (
-    <FormControl fullWidth size="small" disabled={disabled} required={required} sx={fieldLook}>
+    <FormControl
+      fullWidth
+      size="small"
+      disabled={disabled}
+      required={required}
+      onFocus={() => setFocus(true)}
+      onBlur={() => setFocus(false)}
+      sx={fieldLook}
+    >
       <InputLabel id={labelId} shrink>
         {label}
       </InputLabel>
@@ -79,6 +88,7 @@ export function ChipsField(props: ChipsFieldProps) {
             isPrimary={props.markPrimary && at === 0}
             isFixed={isFixed}
             isDisabled={Boolean(disabled)}
+            isPassed={canOpen && !hasFocus}
             onRemove={() => {
               hasRemoved.current = true;
               props.onChange(value.filter((picked) => picked !== id));
@@ -187,10 +197,12 @@ interface PickedChipProps {
   isPrimary: boolean;
   isFixed: boolean;
   isDisabled: boolean;
+  isPassed: boolean;
   onRemove(): void;
 }
 
-function PickedChip({ name, isPrimary, isFixed, isDisabled, onRemove }: PickedChipProps) {
+function PickedChip(props: PickedChipProps) {
+  const { name, isPrimary, isFixed, isDisabled, isPassed, onRemove } = props;
   const label = (
     <Box component="span" sx={{ display: "flex", alignItems: "center", gap: 0.25 }}>
       <ChipLabelWithPrimary label={name} isPrimary={isPrimary} />
@@ -198,6 +210,7 @@ function PickedChip({ name, isPrimary, isFixed, isDisabled, onRemove }: PickedCh
         <IconButton
           size="small"
           aria-label={`Remove ${name}`}
+          tabIndex={isPassed ? -1 : 0}
           onClick={onRemove}
           sx={{ p: 0.625, mr: -1.125, my: -0.5 }}
         >

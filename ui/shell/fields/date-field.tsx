@@ -1,7 +1,6 @@
 /** A date typed as day, month and year, or picked from a calendar. Its value is "yyyy-MM-dd". */
 import Box from "@mui/material/Box";
 import IconButton from "@mui/material/IconButton";
-import InputAdornment from "@mui/material/InputAdornment";
 import type { SxProps, Theme } from "@mui/material/styles";
 import TextField, { type TextFieldProps } from "@mui/material/TextField";
 import { type ClipboardEvent, useLayoutEffect, useRef, useState } from "react";
@@ -9,6 +8,7 @@ import { inSentence } from "../../../common/text";
 import { MinimalistIcon } from "../icons";
 import { together } from "../theme/together";
 import { displayOf, hasYear, typeDate } from "./date-text";
+import { FieldEnd } from "./field-end";
 import { fieldLook, placeholderLook } from "./form-field";
 import { isSaveButton } from "./save-button";
 
@@ -127,17 +127,20 @@ export function DateInputWithPicker({
             readOnly,
             ...(variant === "standard" && { disableUnderline: true }),
             endAdornment: !readOnly && (
-              <InputAdornment position="end">
-                <IconButton
-                  size="small"
-                  edge={variant === "standard" ? false : "end"}
-                  aria-label="Open calendar"
-                  disabled={disabled}
-                  onClick={() => calendar.current?.showPicker()}
-                >
-                  <MinimalistIcon name="calendar" size="sm" />
-                </IconButton>
-              </InputAdornment>
+              <FieldEnd>
+                {(tabIndex) => (
+                  <IconButton
+                    size="small"
+                    edge={variant === "standard" ? false : "end"}
+                    aria-label="Open calendar"
+                    tabIndex={tabIndex}
+                    disabled={disabled}
+                    onClick={() => calendar.current?.showPicker()}
+                  >
+                    <MinimalistIcon name="calendar" size="sm" />
+                  </IconButton>
+                )}
+              </FieldEnd>
             ),
           },
         }}

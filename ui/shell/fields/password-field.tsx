@@ -1,10 +1,10 @@
 /** A field for a password, which can be made readable while it is typed. */
 import IconButton from "@mui/material/IconButton";
-import InputAdornment from "@mui/material/InputAdornment";
 import TextField, { type TextFieldProps } from "@mui/material/TextField";
 import Tooltip from "@mui/material/Tooltip";
 import { useState } from "react";
 import { MinimalistIcon } from "../icons";
+import { FieldEnd } from "./field-end";
 
 type PasswordFieldProps = Omit<TextFieldProps, "type" | "onChange"> & {
   value: string;
@@ -33,19 +33,22 @@ export function PasswordField({
         ...field.slotProps,
         input: {
           endAdornment: (
-            <InputAdornment position="end">
-              <Tooltip title={field.disabled ? "" : eyeLabel}>
-                <IconButton
-                  edge="end"
-                  disabled={field.disabled}
-                  aria-label={eyeLabel}
-                  onClick={() => setVisible(!isVisible)}
-                  sx={{ color: "text.secondary" }}
-                >
-                  <MinimalistIcon name={isOpenEye ? "eye" : "eye-off"} size="base" />
-                </IconButton>
-              </Tooltip>
-            </InputAdornment>
+            <FieldEnd>
+              {(tabIndex) => (
+                <Tooltip title={field.disabled ? "" : eyeLabel}>
+                  <IconButton
+                    edge="end"
+                    disabled={field.disabled}
+                    aria-label={eyeLabel}
+                    tabIndex={tabIndex}
+                    onClick={() => setVisible(!isVisible)}
+                    sx={{ color: "text.secondary" }}
+                  >
+                    <MinimalistIcon name={isOpenEye ? "eye" : "eye-off"} size="base" />
+                  </IconButton>
+                </Tooltip>
+              )}
+            </FieldEnd>
           ),
         },
       }}

@@ -5,6 +5,7 @@ import type { SxProps, Theme } from "@mui/material/styles";
 import Tooltip from "@mui/material/Tooltip";
 import { useRef } from "react";
 import { MinimalistIcon } from "../icons";
+import { FieldEnd } from "./field-end";
 import { FormTextField } from "./form-field";
 
 interface SearchFieldProps {
@@ -48,20 +49,23 @@ export function SearchField({
             </InputAdornment>
           ),
           endAdornment: value && (
-            <InputAdornment position="end">
-              <Tooltip title="Clear search">
-                <IconButton
-                  size="small"
-                  edge="end"
-                  onClick={() => {
-                    onChange("");
-                    input.current?.focus();
-                  }}
-                >
-                  <MinimalistIcon name="x" size="sm" />
-                </IconButton>
-              </Tooltip>
-            </InputAdornment>
+            <FieldEnd>
+              {(tabIndex) => (
+                <Tooltip title="Clear search">
+                  <IconButton
+                    size="small"
+                    edge="end"
+                    tabIndex={tabIndex}
+                    onClick={() => {
+                      onChange("");
+                      input.current?.focus();
+                    }}
+                  >
+                    <MinimalistIcon name="x" size="sm" />
+                  </IconButton>
+                </Tooltip>
+              )}
+            </FieldEnd>
           ),
         },
       }}

@@ -80,7 +80,11 @@ export function NoteToolbar({ editor, isThin, isHidden }: NoteToolbarProps) {
     <Box
       role="toolbar"
       aria-label="Formatting"
-      onKeyDown={goOnWithArrows}
+      onKeyDown={(event) => {
+        goOnWithArrows(event);
+        // Whoever comes here by Tab and writes means the text. It gets this key, too.
+        if (event.key.length === 1 && event.key !== " ") editor.view.focus();
+      }}
       sx={[toolbar, isThin && thin, isHidden && { visibility: "hidden" }]}
     >
       {GROUPS.map((tools) => (

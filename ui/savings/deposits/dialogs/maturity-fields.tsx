@@ -2,11 +2,11 @@
 import Box from "@mui/material/Box";
 import Button from "@mui/material/Button";
 import FormLabel from "@mui/material/FormLabel";
-import InputAdornment from "@mui/material/InputAdornment";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import { useId, useState } from "react";
 import { DateInputWithPicker } from "../../../shell/fields/date-field";
+import { FieldEnd } from "../../../shell/fields/field-end";
 import { formatCurrencyShort } from "../../../shell/formats/money";
 import { maskCurrencyForDisplay } from "../../../shell/privacy/masking";
 import { usePrivacy } from "../../../shell/privacy/privacy-provider";
@@ -110,21 +110,24 @@ export function MaturityAmountField(props: MaturityAmountFieldProps) {
       slotProps={{
         input: {
           endAdornment: isManual && estimate && (
-            <InputAdornment position="end">
-              <Button
-                size="small"
-                variant="text"
-                sx={useEstimate}
-                onClick={() =>
-                  change({
-                    maturity_amount: plainDigits(estimate.maturityAmount),
-                    maturity_amount_source: "calculated",
-                  })
-                }
-              >
-                Use estimate
-              </Button>
-            </InputAdornment>
+            <FieldEnd>
+              {(tabIndex) => (
+                <Button
+                  size="small"
+                  variant="text"
+                  tabIndex={tabIndex}
+                  sx={useEstimate}
+                  onClick={() =>
+                    change({
+                      maturity_amount: plainDigits(estimate.maturityAmount),
+                      maturity_amount_source: "calculated",
+                    })
+                  }
+                >
+                  Use estimate
+                </Button>
+              )}
+            </FieldEnd>
           ),
         },
       }}
