@@ -66,6 +66,16 @@ test.each([
   await dialog().waitFor({ state: "detached" });
 });
 
+test("a text that is typed on a button presses nothing", async () => {
+  await goTo("Insurance", "Add life insurance");
+  await field("Insurer").fill("LIC");
+  await button("Cancel").focus();
+  await page.keyboard.type("Ask Ravi for it\n");
+  expect(await field("Insurer").inputValue()).toBe("LIC");
+  await page.keyboard.press("Enter");
+  await dialog().waitFor({ state: "detached" });
+});
+
 test("the browser asks whoever loads a half-filled form anew, and nobody else", async () => {
   const asked: string[] = [];
   const hear = (question: Dialog) => {

@@ -28,6 +28,7 @@ import { LoadingScreen } from "./shell/loading-screen";
 import { useHarmlessDoubleClicks } from "./shell/page/double-clicks";
 import { usePageKept } from "./shell/page/half-done";
 import { PageGuard } from "./shell/page/page-guard";
+import { useHarmlessTyping } from "./shell/page/typed-on-buttons";
 import { leavePage, savePage } from "./shell/page/unsaved-work";
 import { PrivacyProvider } from "./shell/privacy/privacy-provider";
 import { AppSnackbar, SnackbarProvider, useSnackbar } from "./shell/snackbar";
@@ -176,6 +177,7 @@ function Root() {
 function Pages() {
   const { pathname } = useLocation();
   useHarmlessDoubleClicks();
+  useHarmlessTyping();
   usePageKept();
   return (
     <PageGuard address={pathname}>

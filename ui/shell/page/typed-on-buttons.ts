@@ -1,0 +1,33 @@
+/**
+ * Somebody who goes on by Tab once too often types a text on a button. The spaces in it must press nothing:
+ * "Cancel" would take the whole form along, and the next words would press what stands on the page behind it.
+ */
+import { useEffect } from "react";
+
+export function useHarmlessTyping(): void {
+  useEffect(() => {
+    let typedOn: EventTarget | null = null;
+    const hear = (event: KeyboardEvent) => {
+      const { type, key, target } = event;
+      if (key === " " || key === "Enter") {
+        if (target !== typedOn) return;
+        event.preventDefault();
+        event.stopPropagation();
+        // Who means the button presses it again.
+        if (key === "Enter") typedOn = null;
+      } else if (type === "keydown" && key.length === 1 && !event.ctrlKey && !event.metaKey)
+        typedOn = (target as Element).matches("button, a, [role=button]") ? target : null;
+    };
+    const forget = () => {
+      typedOn = null;
+    };
+    document.addEventListener("keydown", hear, true);
+    document.addEventListener("keyup", hear, true);
+    document.addEventListener("focusin", forget);
+    return () => {
+      document.removeEventListener("keydown", hear, true);
+      document.removeEventListener("keyup", hear, true);
+      document.removeEventListener("focusin", forget);
+    };
+  }, []);
+}
