@@ -154,13 +154,39 @@ describe("a folio that comes back under another name", () => {
     expect(rows(NAMES)).toEqual([[folioNumber, isin, 150]]);
   });
 
-  test("is left out after a gap like any other, and leaves the former scheme its price", () => {
+  test.each([
+    ["with as many units", 150],
+    ["with some that were bought meanwhile", 160],
+    ["without any, as they were sold meanwhile", 0],
+  ])(
+    "is left out after a gap like any other, %s, and leaves the former scheme its price",
+    (_, units) => {
+      save(statement([{ transactions: first }], stored));
+      const renamed = { ...PAID_OUT, ...held(units), nav: { date: "2024-03-31", value: 99 } };
+      const { folios } = save(statement([renamed], until("2023-12-01")));
+      expect(folios["Alpha Mutual Fund"]?.ignored).toHaveLength(1);
+      expect(rows(NAMES)).toEqual([["1234567/89", "INF000A01AA1", 150]]);
+      expect(rows("SELECT nav FROM mutual_fund_schemes ORDER BY id")).toEqual([[20], [99]]);
+    },
+  );
+
+  test("is told from others with its number after a gap, too", () => {
+    const second = { isin: "INF000A02AA1", transactions: [buy("2023-05-10", 7)] };
+    save(statement([{ transactions: first }, second], stored));
+    const moved = [held(160), { ...second, ...held(7) }].map((each) => ({ ...each, ...MOVED }));
+    expect(save(statement(moved, until("2023-12-01"))).missingFolios).toEqual([]);
+  });
+
+  test("is left out before a gap, too", () => {
+    save(statement([{ ...PAID_OUT, ...held(160) }], until("2023-12-01")));
     save(statement([{ transactions: first }], stored));
-    const renamed = { ...PAID_OUT, ...held(150), nav: { date: "2024-03-31", value: 99 } };
-    const { folios } = save(statement([renamed], until("2023-12-01")));
-    expect(folios["Alpha Mutual Fund"]?.ignored).toHaveLength(1);
-    expect(rows(NAMES)).toEqual([["1234567/89", "INF000A01AA1", 150]]);
-    expect(rows("SELECT nav FROM mutual_fund_schemes ORDER BY id")).toEqual([[20], [99]]);
+    expect(rows(NAMES)).toEqual([["1234567/89", PAID_OUT.isin, 160]]);
+  });
+
+  test("keeps its entry when the earlier statement lacks a purchase that was booked late", () => {
+    save(statement([{ transactions: [first[0]!] }], { ...stored, to: "2023-06-12" }));
+    save(statement([{ ...PAID_OUT, transactions: first }], until(stored.from)));
+    expect(rows(NAMES)).toEqual([["1234567/89", PAID_OUT.isin, 150]]);
   });
 
   test("takes in what an older statement has under its former name", () => {
@@ -183,6 +209,7 @@ describe("a folio that comes back under another name", () => {
       [other({ transactions: [buy("2023-11-10", 5)] })],
       "2023-10-01",
     ],
+    ["first bought after a gap", [other({ transactions: [buy("2023-12-10", 5)] })], "2023-12-01"],
   ])("isn't mistaken for one %s", (_, folios, from = stored.from) => {
     const sold = [buy("2023-04-10", 7), trade("2023-05-10", "Redemption", -70, -7, 10)];
     save(
