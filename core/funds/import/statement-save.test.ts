@@ -210,6 +210,11 @@ describe("a folio that comes back under another name", () => {
       "2023-10-01",
     ],
     ["first bought after a gap", [other({ transactions: [buy("2023-12-10", 5)] })], "2023-12-01"],
+    [
+      "that a monthly statement leaves out",
+      [other({ ...held(160), transactions: [buy("2024-03-20", 5)] })],
+      "2024-03-01",
+    ],
   ])("isn't mistaken for one %s", (_, folios, from = stored.from) => {
     const sold = [buy("2023-04-10", 7), trade("2023-05-10", "Redemption", -70, -7, 10)];
     save(
