@@ -105,26 +105,37 @@ function numberIn(identity) {
 async function measure() {
   // An earlier run may have lost its line before it could do so.
   await removeOwnFiles();
-  const lags = { byId: [], byName: [], inList: [], deleted: [] };
+  const lags = { byId: [], byName: [], inList: [], goneById: [], goneByName: [] };
   for (let round = 1; round <= ROUNDS; round++) {
     const id = await makeFile();
+    const isThere = async () => (await ask(`${FILES}/${id}`, {}, 404)).ok;
     const [byId, byName, inList] = await Promise.all([
-      secondsUntil(async () => (await ask(`${FILES}/${id}`, {}, 404)).ok),
+      secondsUntil(isThere),
       secondsUntil(() => isListed(id, BY_NAME)),
       secondsUntil(() => isListed(id, ALL)),
     ]);
     if (round === 1) await tellOfRedirect(id);
     await remove(id);
-    const deleted = await secondsUntil(async () => !(await isListed(id, BY_NAME)));
-    for (const [kind, lag] of Object.entries({ byId, byName, inList, deleted }))
+    const [goneById, goneByName] = await Promise.all([
+      secondsUntil(async () => !(await isThere())),
+      secondsUntil(async () => !(await isListed(id, BY_NAME))),
+    ]);
+    for (const [kind, lag] of Object.entries({ byId, byName, inList, goneById, goneByName }))
       lags[kind].push(lag);
   }
   console.log("Seconds until a new file is found, 0 where the first look finds it");
   console.log("  by its id:                ", ...lags.byId);
   console.log("  by its name:              ", ...lags.byName);
   console.log("  in a list without a name: ", ...lags.inList);
-  console.log("Seconds until a deleted one is gone from the search by name:", ...lags.deleted);
+  console.log("Seconds until a deleted one is gone");
+  console.log("  by its id:                ", ...lags.goneById);
+  console.log("  by its name:              ", ...lags.goneByName);
   if (lags.byId.some(Boolean)) faults.push("A new file is found late by its id as well.");
+  if (lags.goneById.some(Boolean))
+    faults.push(
+      "A deleted file is still found by its id. Zelvanti would go on writing after another computer has " +
+        "taken the editing over.",
+    );
   if (lags.inList.some(Boolean))
     faults.push(
       "A list without a name finds new files late as well. Zelvanti looks there for what the search by " +

@@ -6,6 +6,7 @@ import { type GoogleDouble, startGoogleDouble } from "../standins/google/google-
 
 const ASHA = "asha@example.com";
 const LISTS_LAG = "A list without a name finds new files late";
+const DELETED_STAY = "A deleted file is still found by its id";
 let google: GoogleDouble;
 
 beforeEach(async () => {
@@ -36,14 +37,15 @@ async function check(url = google.url, whileRunning = async (_interrupt: () => v
 it("measures with files of its own, and leaves all others alone", async () => {
   const { output, left } = await check();
   expect(output).toMatch(/in a list without a name: +0\n/);
-  expect(output).not.toContain(LISTS_LAG);
+  expect(output).toContain("All is as expected.");
   expect(left).toEqual(["zelvanti.enc"]);
 });
 
-it("says not to release when a list without a name lags as well", async () => {
+it("says not to release when more than the search by name lags", async () => {
   const { output, left } = await check(await startLateGoogle());
   expect(output).toContain(`DON'T RELEASE`);
   expect(output).toContain(LISTS_LAG);
+  expect(output).toContain(DELETED_STAY);
   expect(left).toEqual(["zelvanti.enc"]);
 });
 
@@ -60,14 +62,20 @@ it.skipIf(process.platform === "win32")("takes its files away when it is broken 
   expect(left).toEqual(["zelvanti.enc"]);
 });
 
-/** The same Google, but no list has a file that it hasn't left out once. */
+/**
+ * The same Google, but no list has a file that it hasn't left out once, and a file that is gone is there
+ * when it is asked for the first time.
+ */
 async function startLateGoogle(): Promise<string> {
   const leftOut = new Set<string>();
+  const missed = new Set<string>();
   const server = createServer(async (incoming, response) => {
     const { method, url = "", headers } = incoming;
     if (!url.startsWith("/drive/v3/files?")) {
       const onward = request(google.url + url, { method, headers }, (answer) => {
-        response.writeHead(answer.statusCode ?? 500, answer.headers);
+        const isMissed = method === "GET" && answer.statusCode === 404 && !missed.has(url);
+        if (isMissed) missed.add(url);
+        response.writeHead(isMissed ? 200 : (answer.statusCode ?? 500), answer.headers);
         answer.pipe(response);
       });
       return incoming.pipe(onward);

@@ -1,4 +1,5 @@
 /** The small file "sync_lock.json" in the primary account's Drive, which names the editing computer. */
+import { createHash } from "node:crypto";
 import { CLOUD_SYNC_LOCK_FILENAME } from "../../../common/cloud-objects";
 import { isNonEmptyString } from "../../../common/text";
 import { ConfigService } from "../../app/config";
@@ -27,8 +28,8 @@ export interface LockFile {
   fileId: string;
   /** Every file of that name, the one that counts first. */
   allFileIds: string[];
-  /** As it was before the content was asked for. */
-  modifiedTime: string;
+  /** Of the content, in the form in which Drive tells it. */
+  md5Checksum: string;
   /** Null when the content makes no sense. */
   record: SyncLockRecord | null;
   /** When the content was asked for. */
@@ -54,7 +55,7 @@ export function isFreshReading(readAt: number): boolean {
 
 /**
  * The lock as it stands: of several files everyone takes the one made first. By its name Drive may find
- * only a younger one, so each look goes through all files. Whoever takes the lock over puts a new file in
+ * only a younger one, so this goes through all files. Whoever takes the lock over puts a new file in
  * the old one's place, so it takes two looks to say there is none.
  */
 export async function readLockFile(drive: OpenDrive): Promise<LockFile | null> {
@@ -66,22 +67,24 @@ async function lookForLock(drive: OpenDrive): Promise<LockFile | null> {
   const name = CLOUD_SYNC_LOCK_FILENAME;
   const found = await storage.listFilesByName(email, name, clients, "among-all");
   const allFileIds = found.map(({ fileId }) => fileId);
-  for (const { fileId, modifiedTime } of found) {
+  for (const { fileId } of found) {
     const readAt = platform().clock.now();
     const content = await downloadIfThere(drive, fileId);
     if (!content) continue;
     const record = parseLockRecord(parseJson(content));
     if (!record) logger.warn(`SyncLockService: Failed to parse sync_lock.json for ${email}`);
-    return { fileId, allFileIds, modifiedTime, record, readAt };
+    const md5Checksum = createHash("md5").update(content).digest("hex");
+    return { fileId, allFileIds, md5Checksum, record, readAt };
   }
   return null;
 }
 
-/** Is it still there, with the same content? Asking that costs Google far less than reading it. */
-export async function isUnchanged(drive: OpenDrive, lock: LockFile): Promise<boolean> {
+/** The same file as it stands; null when it is gone or says something else by now. */
+export async function readUnchanged(drive: OpenDrive, lock: LockFile): Promise<LockFile | null> {
+  const readAt = platform().clock.now();
   const found = await drive.storage.getFileInfo(drive.email, lock.fileId, drive.clients);
   if (found.error) throw new DriveError(found.error, found);
-  return found.exists && found.modifiedTime === lock.modifiedTime;
+  return found.exists && found.md5Checksum === lock.md5Checksum ? { ...lock, readAt } : null;
 }
 
 /**
@@ -91,9 +94,10 @@ export async function isUnchanged(drive: OpenDrive, lock: LockFile): Promise<boo
 export async function decideByLock<Answer>(
   drive: OpenDrive,
   decide: (file: LockFile | null, stopWhenOld: () => void) => Promise<Answer>,
+  read = readLockFile,
 ): Promise<Answer> {
   for (let reading = 1; ; reading++) {
-    const file = await readLockFile(drive);
+    const file = await read(drive);
     const isOld = () => file !== null && !isFreshReading(file.readAt);
     try {
       return await decide(file, () => {

@@ -3,15 +3,7 @@ import { platform } from "../../platform/platform";
 import type { OpenDrive } from "../cloud/cloud-vault";
 import { closeDrive, openDrive, primaryAccount } from "../cloud/primary-drive";
 import { getSyncDeviceIdentity } from "../google/device-identity";
-import {
-  describeLock,
-  isFreshReading,
-  isHeldBy,
-  isUnchanged,
-  type LockFile,
-  MOST_READINGS,
-  readLockFile,
-} from "./lock-file";
+import { describeLock, isFreshReading, isHeldBy, MOST_READINGS } from "./lock-file";
 import { SyncLockService } from "./sync-lock";
 
 export class LockWatch {
@@ -21,8 +13,6 @@ export class LockWatch {
   /** The last look found the lock free or held elsewhere. */
   isLost = false;
   private isSignedOut = false;
-  /** The lock as it was last read, if it was this computer's. */
-  private own: LockFile | null = null;
 
   /** With `holdsLine` the connection stays open however long the next look takes to come. */
   constructor(private readonly holdsLine = false) {}
@@ -35,8 +25,7 @@ export class LockWatch {
     const { tenure } = this.service;
     for (let reading = 1; reading <= MOST_READINGS; reading++) {
       this.drive ??= await this.open();
-      this.own = null;
-      const file = await readLockFile(this.drive);
+      const file = await this.service.read(this.drive);
       if (file && !file.record) break;
       const identity = getSyncDeviceIdentity();
       if (!identity) throw new Error("Sync device identity unavailable");
@@ -46,20 +35,9 @@ export class LockWatch {
         if (isNews) this.service.reportLost(describeLock(file));
         return platform().clock.now();
       }
-      this.own = file;
       if (isFreshReading(file.readAt)) return file.readAt;
     }
     throw new Error("Couldn't read the edit lock from Google Drive");
-  }
-
-  /**
-   * The same, for whoever looks often and writes nothing: reads the lock only when its file has changed.
-   * It was the first of all when it was found, so every other one was made later and doesn't count.
-   */
-  async glance(): Promise<void> {
-    this.drive ??= await this.open();
-    if (this.own && (await isUnchanged(this.drive, this.own))) return;
-    await this.look();
   }
 
   private async open(): Promise<OpenDrive> {

@@ -30,6 +30,7 @@ import {
   type LockFile,
   lockUnreadable,
   readLockFile,
+  readUnchanged,
   replaceLockFile,
   type SyncLockPeekResult,
   type SyncLockRecord,
@@ -94,6 +95,10 @@ export class SyncLockService {
   private signOut: SignOut = { tenure: -1, dataVersion: null };
   /** A release that can't be called off any more. */
   private lateRelease: Promise<unknown> | null = null;
+  /** This computer's lock as a list of all files last showed it. Each claim looks for it anew. */
+  private own: LockFile | null = null;
+  /** Its file was made just before: another one of the same moment may still show up, and be the first. */
+  private isOwnNew = false;
 
   static getInstance(): SyncLockService {
     SyncLockService.instance ??= new SyncLockService();
@@ -155,6 +160,8 @@ export class SyncLockService {
     const claim: Claim = { session, tookIt: false, leavesUnsentEdits: false };
     this.runningClaim = claim;
     this.claimCount++;
+    this.own = null;
+    this.isOwnNew = false;
     try {
       await this.lateRelease;
       if (this.isOld(claim)) return { outcome: "error", error: SIGNED_OUT };
@@ -209,6 +216,7 @@ export class SyncLockService {
       }
       const written = await readLockFile(drive);
       if (!written) throw lockUnreadable();
+      this.isOwnNew = written.fileId !== file?.fileId;
       if (written.fileId !== ownFileId) {
         logger.warn(
           `SyncLockService: Duplicate sync_lock.json for ${drive.email} — deferring to earliest-created file`,
@@ -223,10 +231,12 @@ export class SyncLockService {
   private async nowHeld(
     drive: OpenDrive,
     claim: Claim,
-    { fileId, record: lock }: LockFile & { record: SyncLockRecord },
+    file: LockFile & { record: SyncLockRecord },
   ): Promise<SyncLockAcquireResult> {
+    const { fileId, record: lock } = file;
+    this.own = file;
     if (this.isOld(claim)) {
-      if (claim.tookIt && !claim.leavesUnsentEdits) await giveBack(drive);
+      if (claim.tookIt && !claim.leavesUnsentEdits) await this.freeLock(drive);
       return { outcome: "error", error: SIGNED_OUT };
     }
     this.questionData();
@@ -242,11 +252,30 @@ export class SyncLockService {
 
   // --- looking -----------------------------------------------------------------------------------
 
+  /**
+   * The lock as it stands. While it is this computer's, its file is asked for by its id: all others were
+   * made later and don't count. A list of all files costs far more of Google's quota, and of a weak line.
+   */
+  async read(drive: OpenDrive): Promise<LockFile | null> {
+    const own = this.isOwnNew ? null : await this.readOwn(drive);
+    if (own) return own;
+    const file = await readLockFile(drive);
+    const identity = getSyncDeviceIdentity();
+    this.own = file && identity && isHeldBy(file, identity) ? file : null;
+    this.isOwnNew = false;
+    return file;
+  }
+
+  /** Null when it isn't there as it was. */
+  private async readOwn(drive: OpenDrive): Promise<LockFile | null> {
+    return this.own && readUnchanged(drive, this.own);
+  }
+
   async peek(): Promise<SyncLockPeekResult> {
     try {
       return await withDrive(primaryAccount("SyncLockService"), async (drive) => {
         try {
-          return describeLock(await readLockFile(drive));
+          return describeLock(await this.read(drive));
         } catch (error) {
           logger.warn("SyncLockService: The lock can't be looked up", error);
           return { ok: false, reason: "unavailable", message: "Couldn't reach Google Drive" };
@@ -290,12 +319,30 @@ export class SyncLockService {
   }
 
   private giveBack(drive: OpenDrive, claimCount: number): Promise<void> {
-    const release = giveBack(drive, () => {
+    const release = this.freeLock(drive, () => {
       // A release that comes late must not take the lock from the next session.
       if (claimCount !== this.claimCount) throw new Error("The lock was taken again");
       this.lateRelease = release.catch(() => {});
     });
     return release;
+  }
+
+  /** Leaves a lock alone that is free or somebody else's. */
+  private freeLock(drive: OpenDrive, beforeEachTry = () => {}): Promise<void> {
+    const decide = async (file: LockFile | null, stopWhenOld: () => void) => {
+      if (!file) return;
+      const identity = getSyncDeviceIdentity();
+      if (!identity) throw new CodedFailure("noIdentity", NO_IDENTITY);
+      if (!file.record) throw lockUnreadable();
+      if (!isHeldBy(file, identity)) return;
+      await writeLockFile(drive, file.fileId, { ...file.record, state: "free" }, () => {
+        stopWhenOld();
+        beforeEachTry();
+      });
+    };
+    return decideByLock(drive, decide, async () => {
+      return (await this.readOwn(drive)) ?? readLockFile(drive);
+    });
   }
 
   private async releasing(release: () => Promise<void>): Promise<SyncLockReleaseResult> {
@@ -372,21 +419,6 @@ function resolveLockAccount({ email, provider }: Partial<DriveAccount>): DriveAc
   const account = { email: email.trim(), provider: provider?.trim() ?? "" };
   if (account.email && account.provider) return account;
   throw new Error("SyncLockService: email and provider are required when the database is closed");
-}
-
-/** Leaves a lock alone that is free or somebody else's. */
-function giveBack(drive: OpenDrive, beforeEachTry = () => {}): Promise<void> {
-  return decideByLock(drive, async (file, stopWhenOld) => {
-    if (!file) return;
-    const identity = getSyncDeviceIdentity();
-    if (!identity) throw new CodedFailure("noIdentity", NO_IDENTITY);
-    if (!file.record) throw lockUnreadable();
-    if (!isHeldBy(file, identity)) return;
-    await writeLockFile(drive, file.fileId, { ...file.record, state: "free" }, () => {
-      stopWhenOld();
-      beforeEachTry();
-    });
-  });
 }
 
 function ownIdentityBeside(record: SyncLockRecord | null): SyncDeviceIdentity {

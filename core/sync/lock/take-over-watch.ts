@@ -47,7 +47,7 @@ export class TakeOverWatch {
     this.isLooking = true;
     this.lastLook = now;
     try {
-      await this.lock.glance();
+      await this.lock.look();
     } catch (error) {
       logger.debug("TakeOverWatch: The edit lock can't be read", error);
       this.lock.close();
