@@ -2,6 +2,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { resolve } from "node:path";
 import { pathToFileURL } from "node:url";
+import { withoutDebugger } from "../core/platform/debugger";
 
 /** Tests and measurements both run in the project's folder. */
 export const PROGRAM = resolve("dist", "core", "main.js");
@@ -32,7 +33,7 @@ function spawnWaiting(): ChildProcess {
   const own = Object.entries(process.env).filter(
     ([name]) => name === "ZELVANTI_BROWSER" || !name.startsWith("ZELVANTI_"),
   );
-  return spawn(process.execPath, ["--import", WAITING, PROGRAM], {
+  return spawn(process.execPath, withoutDebugger("--import", WAITING, PROGRAM), {
     env: Object.fromEntries(own),
     stdio: ["ignore", "pipe", "pipe", "ipc"],
     serialization: "advanced",

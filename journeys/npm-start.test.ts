@@ -1,5 +1,5 @@
 /** What somebody meets who starts Zelvanti at a terminal: a few lines, and a clean end when it closes. */
-import { spawn } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -130,6 +130,25 @@ test.runIf(process.platform === "linux")(
       status: 1,
       output: expect.stringContaining("there is a file in its place.\r\n"),
     });
+  },
+);
+
+test.skipIf(process.platform === "win32")(
+  "no other program gets a debugger of the core, not even in its first moment",
+  () => {
+    const ask = `process.argv[1]?.endsWith("main.js") && process.kill(process.pid, "SIGUSR1")`;
+    const { stderr } = spawnSync(process.execPath, [resolve("dist", "standins", "start.js")], {
+      env: {
+        ...process.env,
+        // There the start soon fails.
+        ZELVANTI_DATA_FOLDER: PROGRAM,
+        DISPLAY: "",
+        NODE_OPTIONS: `--inspect-port=0 --import=data:text/javascript,${encodeURIComponent(ask)}`,
+      },
+      encoding: "utf8",
+    });
+    expect(stderr).toContain("Starting inspector on 240.0.0.1:9229 failed");
+    expect(stderr).toContain("there is a file in its place");
   },
 );
 

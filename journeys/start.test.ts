@@ -163,8 +163,11 @@ testWithShell(
         .at(-1)
         ?.find((argument) => argument.includes("%1")) ?? "";
     // Here the test itself was registered, in place of the application's program.
-    const [, , ...args] = [...line.matchAll(/"(.*?)"/g)].map(([, part = ""]) => part);
+    const [, noDebugger = "", , ...args] = [...line.matchAll(/"(.*?)"/g)].map(
+      ([, part = ""]) => part,
+    );
     const command = [
+      noDebugger,
       PROGRAM,
       ...args.map((part) => part.replace("%1", "zelvanti://oauth-complete")),
     ];

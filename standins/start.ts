@@ -4,6 +4,7 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { userDataFolder } from "../core/platform/computer";
 import { withoutCrashReports } from "../core/platform/crash-reports";
+import { withoutDebugger } from "../core/platform/debugger";
 import { loadSettingsFile } from "../core/platform/settings";
 import { outliveTerminal } from "../core/platform/terminal";
 import { startOutsideWorld } from "./outside-world";
@@ -23,7 +24,10 @@ console.log(`Samples of all controls: ${samples.url}`);
 const world = await startOutsideWorld({ keepIn: join(dataFolder, "google-double.bin") });
 // Only an installed build looks for it, also a played one.
 world.updates.offer("1.1.0");
-const [program, args] = withoutCrashReports(process.execPath, [core, ...process.argv.slice(2)]);
+const [program, args] = withoutCrashReports(
+  process.execPath,
+  withoutDebugger(core, ...process.argv.slice(2)),
+);
 let child = open();
 // This process outlives the application, which ends in its own good time. On Windows a signal has
 // reached both already, and handing it on would end the application at once.

@@ -5,6 +5,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { join, resolve } from "node:path";
 import { systemClock } from "./clock";
+import { withoutDebugger } from "./debugger";
 import type { DeviceUnlock, OsName, ProgramOutcome } from "./platform";
 import { setting } from "./settings";
 
@@ -76,7 +77,7 @@ export function openDeviceUnlock(options: DeviceUnlockOptions): EndingDeviceUnlo
 
 function startProgram(program: string, env: NodeJS.ProcessEnv): ChildProcess {
   const isScript = program.endsWith(".mjs");
-  return spawn(isScript ? process.execPath : program, isScript ? [program] : [], {
+  return spawn(isScript ? process.execPath : program, isScript ? withoutDebugger(program) : [], {
     env,
     windowsHide: true,
   });

@@ -4,6 +4,7 @@
  */
 import { type ChildProcess, fork } from "node:child_process";
 import { fileURLToPath } from "node:url";
+import { withoutDebugger } from "../../core/platform/debugger";
 import type { GoogleDouble } from "../google/google-double";
 import { Line } from "./line";
 import type { Beginning, ComputerCommands, View } from "./program";
@@ -136,6 +137,7 @@ export class Computer {
 
 function startProgram(): ChildProcess {
   return fork(PROGRAM, {
+    execArgv: withoutDebugger(...process.execArgv),
     env: { ...process.env, SQLITE_USE_URI: "1", TZ: "Asia/Kolkata" },
     stdio: ["ignore", "ignore", "inherit", "ipc"],
     serialization: "advanced",

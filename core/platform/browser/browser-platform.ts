@@ -7,6 +7,7 @@ import { clockAhead, systemClock } from "../clock";
 import { computerName, hardwareId, osName, registerLinkScheme, userDataFolder } from "../computer";
 import { switchCrashReportsOff } from "../crash-reports";
 import { openCredentialStore } from "../credential-store";
+import { refuseDebuggers, withoutDebugger } from "../debugger";
 import { openDeviceUnlock } from "../device-unlock";
 import { systemFiles } from "../files";
 import { refuseLaterStarts, releaseFolderLock, takeFolderLock } from "../folder-lock";
@@ -46,6 +47,7 @@ export function createBrowserPlatform(
   report: (line: string) => void,
 ): Platform {
   switchCrashReportsOff();
+  refuseDebuggers();
   trustWhatSystemTrusts(osName(), report);
   const listeners = new Listeners();
   const userData = userDataFolder();
@@ -137,7 +139,7 @@ export function createBrowserPlatform(
     registerLinkScheme(scheme) {
       registerLinkScheme(scheme, [
         process.execPath,
-        ...process.argv.slice(1, 2),
+        ...withoutDebugger(...process.argv.slice(1, 2)),
         ...(setting("ZELVANTI_DATA_FOLDER") ? [FOLDER_ARGUMENT + resolve(userData)] : []),
       ]);
       hasLinkScheme = true;
