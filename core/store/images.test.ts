@@ -326,14 +326,15 @@ describe("the check of an image", () => {
     const online = new Promise<void>((resolve) =>
       process.once("worker", (thread) => thread.once("online", resolve)),
     );
-    const check = service.validateBackupDatabase(path, backupKey);
-    const refused = expect(check).rejects.toThrow("The work was stopped");
+    // The second one waits for its turn.
+    const checks = [1, 2].map(() => service.validateBackupDatabase(path, backupKey));
+    const refused = checks.map((check) => expect(check).rejects.toThrow("The work was stopped"));
     await online;
     // The engine gives up after five.
     await new Promise((resolve) => setTimeout(resolve, 2000));
     service.close();
     // An engine that fails in a thread that is being ended ends this process, too.
-    await refused;
+    await Promise.all(refused);
     holder.close();
   });
 });
