@@ -129,7 +129,7 @@ describe("two computers", () => {
     };
     const behind = await desktop.fail("appMode.getSnapshot", { answer });
     await button(desktop, "Add").click();
-    await notice(desktop).getByText("Changes made here since the last backup").waitFor();
+    await notice(desktop).getByText("All that is here now stays in a file").waitFor();
     await button(desktop, "Finish update").click();
     await button(desktop, "Stay").click();
     await closeNotice(desktop);

@@ -1,6 +1,6 @@
 /**
- * Tells the user of edits that never reached Google Drive and were kept aside when newer data came
- * from another computer. The notice comes with every sign-in until it has been read.
+ * Tells the user of data that was kept aside because what came from Google Drive in its place may lack
+ * some of it. The notice comes with every sign-in until it has been read.
  */
 import { existsSync, readdirSync } from "node:fs";
 import { BackgroundEvent } from "../../../common/events";
@@ -17,7 +17,7 @@ export function tellOfKeptCopies(): void {
     if (isShown || knowledge.isCopyKnown(name)) continue;
     const id = NotificationHelper.warning(
       "Changes kept aside",
-      `Another computer's newer data has taken the place of the data on this one. Changes made here that were never backed up are kept in "${name}" in the vault folder.`,
+      `Data from Google Drive has taken the place of what was on this device. That is kept in "${name}" in the vault folder. If you miss something, contact support.`,
       name,
     );
     const stop = EventBroadcaster.getInstance().on(BackgroundEvent.NOTIFICATION_READ, (read) => {

@@ -151,7 +151,8 @@ describe("what the title bar and the dialog say", () => {
       feedbackPresentationFor(
         snapshotOf({ ...lockHeld, dataUpToDate: ["signInRequired", { lacksOwnEdits }] }),
       )?.body;
-    const line = "Changes made here since the last backup aren't part of it.";
+    const line =
+      "The latest data may lack some of what was entered on this device. All that is here now stays in a file in the vault folder.";
     expect(bodyWhen(true)).toBe(`${bodyWhen()}\n\n${line}`);
   });
 

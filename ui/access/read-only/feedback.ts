@@ -144,7 +144,9 @@ const FEEDBACK: Record<ReadOnlyKind, Words> = {
   },
 };
 
-const LACKS_OWN_EDITS = "Changes made here since the last backup aren't part of it.";
+/** Most often only the last edits, but a year's work when somebody has emptied the drive. */
+const LACKS_OWN_EDITS =
+  "The latest data may lack some of what was entered on this device. All that is here now stays in a file in the vault folder.";
 
 function feedback(kind: ReadOnlyKind, deviceName?: string): ReadOnlyFeedback {
   const words = { kind, title: "Zelvanti is read only", ...FEEDBACK[kind] };
