@@ -36,13 +36,17 @@ export interface GateStatus<Gate extends GateName = GateName> {
   isUnanswered?: boolean;
   /** How often in a row the newer data broke off on its way here; only on `dataUpToDate`. */
   brokenDownloads?: number;
-  /** What stands in the way, in a sentence of its own: Google's, or that the disk is full. */
+  /** What stands in the way, in a sentence of its own: Google's, or what is wrong on this disk. */
   refusal?: string;
   /** The device that changed the master password; only on `dataUpToDate`. */
   sourceDeviceName?: string;
-  /** The newer data lacks something that was changed here; only on `dataUpToDate`. */
+  /** The newer data may lack something that was changed here; only on `dataUpToDate`. */
   lacksOwnEdits?: boolean;
 }
+
+/** A refusal that lasts until the next start: the files were opened as they were. */
+export const FILES_LOCKED =
+  "Zelvanti can't change the files in the vault folder. Allow your user to change them, then start Zelvanti again.";
 
 export interface AppModeSnapshot {
   mode: "read_write" | "read_only";

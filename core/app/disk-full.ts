@@ -1,5 +1,9 @@
-/** Tells a full disk from everything else that can go wrong, for nothing works until there is room. */
+/**
+ * Tells a full disk, and files that may not be changed, from everything else that can go wrong: nothing
+ * works until somebody has seen to that.
+ */
 import { statfsSync } from "node:fs";
+import { FILES_LOCKED } from "../../common/records/app-mode";
 import { PathManager } from "./paths";
 
 export const DISK_FULL = "Your disk is full. Free up some space and try again.";
@@ -28,7 +32,16 @@ export function hasNoRoom(): boolean {
   }
 }
 
+/** There are others of the kind: one is for a file that was moved away. */
+const LOCKED_CODES = ["SQLITE_READONLY", "SQLITE_READONLY_DIRECTORY"];
+
+/** As after a copy from a disc, or when another user has made them. */
+export function areFilesLocked(error: unknown): boolean {
+  return LOCKED_CODES.includes((Object(error) as NodeJS.ErrnoException).code ?? "");
+}
+
 /** For a gate of the application's mode: no connection and no support can help then. */
 export function refusalOfDisk(error: unknown): { refusal?: string } {
+  if (areFilesLocked(error)) return { refusal: FILES_LOCKED };
   return isDiskFull(error) || hasNoRoom() ? { refusal: DISK_FULL } : {};
 }

@@ -2,6 +2,7 @@
 import fs, { closeSync, openSync, writeSync } from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { FILES_LOCKED } from "../../common/records/app-mode";
 import { AnalyticsService } from "../app/analytics";
 import { DatabaseService } from "../store/database";
 import { onboardingRequests } from "./onboarding-requests";
@@ -28,11 +29,16 @@ afterEach(async () => {
 
 const byDevice = () => securityRequests.authenticateWithBiometrics();
 
-/** What the engine said on real disks without room; the middle one also stands for a failing disk. */
+/**
+ * What the engine said on real disks without room, where the middle one also stands for a failing disk, and
+ * of files that are another user's.
+ */
 it.each([
   ["SQLITE_FULL", 1e9, DISK_FULL],
   ["SQLITE_IOERR_SHMSIZE", 0, DISK_FULL],
   ["SQLITE_IOERR_SHMSIZE", 1e9, null],
+  ["SQLITE_READONLY_DIRECTORY", 1e9, FILES_LOCKED],
+  ["SQLITE_CANTOPEN", 1e9, FILES_LOCKED],
 ])("%s with %i bytes left", async (code, bytesLeft, sentence) => {
   vi.spyOn(fs, "statfsSync").mockReturnValue({ bavail: bytesLeft, bsize: 1 } as fs.StatsFs);
   syncBuiltinESMExports();

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { FILES_LOCKED } from "../../common/records/app-mode";
 import { type GoogleDouble, startGoogleDouble } from "../../standins/google/google-double";
 import { AppModeService } from "../notices/app-mode";
 import { BackgroundTaskManager } from "./background-task-manager";
@@ -59,3 +60,22 @@ it.each([
   full.mockRestore();
   expect(await tasks.ensureAppModeReady({ resume: true })).toBe(true);
 });
+
+it.each([
+  ["SQLITE_READONLY", FILES_LOCKED],
+  // The file was moved away.
+  ["SQLITE_READONLY_DBMOVED", undefined],
+])(
+  "files that can only be read are named, one that was moved away isn't taken for such: %s",
+  async (code, refusal) => {
+    const failure = Object.assign(new Error("attempt to write a readonly database"), { code });
+    vi.spyOn(vault.database, "applySchemaAndMigrations").mockImplementation(() => {
+      throw failure;
+    });
+    AppModeService.getInstance().reset();
+    expect(await tasks.ensureAppModeReady()).toBe(false);
+    const { schemaCompatible } = AppModeService.getInstance().getSnapshot().gates;
+    expect(schemaCompatible?.state).toBe("failed");
+    expect(schemaCompatible?.refusal).toBe(refusal);
+  },
+);

@@ -2,6 +2,7 @@ import { describe, expect, it } from "vitest";
 import {
   APP_MODE_GATE_ORDER,
   type AppModeSnapshot,
+  FILES_LOCKED,
   type GateName,
 } from "../../../common/records/app-mode";
 import { isDurableReadOnly } from "../../shell/status/read-only";
@@ -141,7 +142,8 @@ describe("what the title bar and the dialog say", () => {
   it.each([
     ["Your Google storage is full.", "retry"],
     ["Your Google sign-in is no longer valid (unauthorized).", "reconnect"],
-  ])("gives the drive's own sentence and what helps: %s", (refusal, action) => {
+    [FILES_LOCKED, "none"],
+  ])("gives a reason's own sentence and what helps: %s", (refusal, action) => {
     const refused = snapshotOf({ syncLock: ["blocked", { refusal }] });
     expect(feedbackPresentationFor(refused)).toMatchObject({ body: refusal, action });
   });

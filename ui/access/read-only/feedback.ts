@@ -1,6 +1,7 @@
 /** Why nothing can be changed just now, in the words of the title bar and of the dialog behind it. */
 import {
   type AppModeSnapshot,
+  FILES_LOCKED,
   type GateStatus,
   isAppOutdated,
   isDataUpToDateChecking,
@@ -157,6 +158,7 @@ function feedback(kind: ReadOnlyKind, deviceName?: string): ReadOnlyFeedback {
 /** The connection isn't to blame: the reason stands there as it is. */
 function refusedFeedback(reason: string): ReadOnlyFeedback {
   const words = { ...feedback("refused"), body: driveFailureText(reason) };
+  if (reason === FILES_LOCKED) return { ...words, action: "none" };
   return isSignInFailure(reason) ? { ...words, action: "reconnect" } : words;
 }
 
