@@ -159,11 +159,32 @@ export function installOwnScreen() {
   install("a screen for tests", "--no-install-recommends", "xvfb", "openbox", "xdotool");
 }
 
+/** A machine that was just switched on is often at work on itself. */
+const PATIENCE_MS = 5 * 60_000;
+const PAUSE_MS = 3000;
+
 /** Does nothing where only people can. @param {string} what @param {string[]} packages */
 function install(what, ...packages) {
   if (!existsSync("/etc/debian_version") || process.getuid?.() !== 0) return;
   console.log(`Installing ${what} …`);
-  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-  spawnSync("apt-get", ["update", "-qq"], { env });
-  spawnSync("apt-get", ["install", "-y", "-qq", ...packages], { env });
+  const start = performance.now();
+  let isWaiting = false;
+  for (const order of [["update"], ["install", "-y", ...packages]]) {
+    // The program's own option for such a wait leaves "update" out.
+    while (isAnotherAtWork(order) && performance.now() - start < PATIENCE_MS) {
+      if (!isWaiting) console.log("Another program is installing something. Waiting for its end …");
+      isWaiting = true;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
+    }
+  }
+}
+
+/** Carries the order out unless another program is in the way. @param {string[]} order */
+function isAnotherAtWork(order) {
+  const { stderr } = spawnSync("apt-get", ["-qq", ...order], {
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive", LC_ALL: "C" },
+    stdio: ["ignore", "ignore", "pipe"],
+    encoding: "utf8",
+  });
+  return stderr?.includes("Could not get lock") ?? false;
 }

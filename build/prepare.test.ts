@@ -1,4 +1,4 @@
-/** A new Windows machine, played: its packages, its shell and npm are stand-ins. */
+/** A new machine, played: its packages, its shell and its installers are stand-ins. */
 import { spawnSync } from "node:child_process";
 import { cpSync, mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -9,36 +9,80 @@ import { testWithShell } from "../core/platform/test-played-system";
 const INSTALLING =
   "Installing what Zelvanti is built with. The first time this takes a few minutes …\n";
 
-/** Answers what the set-up prints. With a shell, the packages have to be installed, and npm is its script. */
-function prepareOnWindows(credentialStore: string, shell?: string): string {
+interface Machine {
+  /** Besides the packages, which are there. */
+  files: Record<string, string>;
+  /** Makes the set-up's process take itself for one there. */
+  play: string;
+  settings(folder: string): Record<string, string>;
+}
+
+/** Answers what the set-up prints. */
+function prepareOn({ files, play, settings }: Machine): string {
   const root = mkdtempSync(join(tmpdir(), "zelvanti-machine-"));
   for (const path of ["build/prepare.mjs", "core/platform/browser/find-browser.mjs"])
     cpSync(path, join(root, path));
   const packages = JSON.stringify({ packages: {} });
-  const files = {
+  const all = {
     "package.json": JSON.stringify({ engines: { node: ">=20.19" } }),
     "package-lock.json": packages,
-    "node_modules/.package-lock.json": shell ? "" : packages,
+    "node_modules/.package-lock.json": packages,
     "node_modules/better-sqlite3-multiple-ciphers/index.js":
       "module.exports = () => ({ close() {} });",
-    "node_modules/@napi-rs/keyring/index.js": credentialStore,
-    "cmd.exe": `#!/bin/sh\n${shell}`,
+    "node_modules/@napi-rs/keyring/index.js": "",
+    ...files,
   };
-  for (const [path, content] of Object.entries(files)) {
+  for (const [path, content] of Object.entries(all)) {
     mkdirSync(dirname(join(root, path)), { recursive: true });
     writeFileSync(join(root, path), content, { mode: 0o755 });
   }
-  const program = `Object.defineProperty(process, "platform", { value: "win32" });
-    (await import("./build/prepare.mjs")).prepare();`;
-  const env = {
-    ...process.env,
-    comspec: join(root, "cmd.exe"),
-    ZELVANTI_BROWSER: process.execPath,
-  };
+  const program = `${play} (await import("./build/prepare.mjs")).prepare();`;
   const args = ["--input-type=module", "--eval", program];
+  const env = { ...process.env, ...settings(root) };
   const { stdout, stderr } = spawnSync(process.execPath, args, { cwd: root, env });
   return `${stdout}${stderr}`;
 }
+
+/** With a shell, the packages have to be installed, and npm is its script. */
+function prepareOnWindows(credentialStore: string, shell?: string): string {
+  return prepareOn({
+    files: {
+      "node_modules/@napi-rs/keyring/index.js": credentialStore,
+      ...(shell && {
+        "node_modules/.package-lock.json": "",
+        "cmd.exe": `#!/bin/sh\n${shell}`,
+      }),
+    },
+    play: 'Object.defineProperty(process, "platform", { value: "win32" });',
+    settings: (folder) => ({
+      comspec: join(folder, "cmd.exe"),
+      ZELVANTI_BROWSER: process.execPath,
+    }),
+  });
+}
+
+testWithShell("a Debian that is still installing something is waited for", () => {
+  // Each of its orders is refused once.
+  const aptGet = `#!/bin/sh
+    [ -e "$2" ] || { : > "$2"; echo "E: Could not get lock /var/lib/apt/lists/lock." >&2; exit 100; }
+    [ "$2" = update ] || { : > "programs/$4"; /bin/chmod +x "programs/$4"; }`;
+  const said = prepareOn({
+    files: { "programs/apt-get": aptGet },
+    play: `import fs from "node:fs";
+      import { syncBuiltinESMExports } from "node:module";
+      const { existsSync } = fs;
+      fs.existsSync = (path) => path === "/etc/debian_version" || existsSync(path);
+      syncBuiltinESMExports();
+      Object.defineProperty(process, "platform", { value: "linux" });
+      process.getuid = () => 0;
+      Atomics.wait = () => "timed-out";`,
+    settings: (folder) => ({ PATH: join(folder, "programs"), ZELVANTI_BROWSER: "" }),
+  });
+  expect(said).toBe(
+    "Installing Chromium, which shows Zelvanti's window …\n" +
+      "Another program is installing something. Waiting for its end …\n",
+  );
+});
 
 const BLOCKED =
   "Windows blocks a file that Zelvanti needs. See Windows Security, App & browser control.\n";
