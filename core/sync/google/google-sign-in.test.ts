@@ -61,6 +61,9 @@ async function answerWith(answer: ConsentAnswer): Promise<void> {
   await google.consent(await signInPage(), answer);
 }
 
+/** The data service's, which comes by itself some time after the sign-in. */
+const accessToken = () => TokenStorage.getInstance().getToken(SERVICE_ACCESS_TOKEN);
+
 test("a sign-in with Drive keeps the tokens and opens the data service", async () => {
   const service = await startDataServiceDouble();
   vi.stubEnv("ZELVANTI_SERVICE_URL", service.url);
@@ -71,7 +74,6 @@ test("a sign-in with Drive keeps the tokens and opens the data service", async (
     access_token: expect.stringMatching(/./),
     refresh_token: expect.stringMatching(/./),
   });
-  const accessToken = () => TokenStorage.getInstance().getToken(SERVICE_ACCESS_TOKEN);
   await expect.poll(accessToken).toBeTruthy();
   await service.close();
 });
@@ -94,6 +96,8 @@ test("the data service goes on knowing the household by its owner when a relativ
       return readIdentityToken(id_token, clock.now())?.email;
     });
   await expect.poll(known).toEqual([EMAIL]);
+  // Else the next test would find it.
+  await expect.poll(accessToken).toBeTruthy();
   database.close();
   await service.close();
 });
@@ -126,7 +130,7 @@ test.each<[string, Partial<ConsentAnswer>, string]>([
   const result = signIns.registerEmail("gmail", "identity_drive", undefined, { targetEmail });
   await answerWith({ email: EMAIL, ...answer });
   expect(await result).toEqual({ success: false, error });
-  expect(await TokenStorage.getInstance().getToken(SERVICE_ACCESS_TOKEN)).toBeNull();
+  expect(await accessToken()).toBeNull();
   for (const email of [EMAIL, "rohan@example.com"])
     expect(await tokenStore.getEncryptedOAuthData(email)).toBeNull();
 });
