@@ -137,10 +137,10 @@ export class Computer {
 
 function startProgram(): ChildProcess {
   return fork(PROGRAM, {
-    execArgv: withoutDebugger(...process.execArgv),
     env: { ...process.env, SQLITE_USE_URI: "1", TZ: "Asia/Kolkata" },
     stdio: ["ignore", "ignore", "inherit", "ipc"],
     serialization: "advanced",
+    execArgv: withoutDebugger(...process.execArgv),
   });
 }
 
