@@ -70,9 +70,13 @@ test("a text that is typed on a button presses nothing", async () => {
   await goTo("Insurance", "Add life insurance");
   await field("Insurer").fill("LIC");
   await button("Cancel").focus();
-  await page.keyboard.type("Ask Ravi for it\n");
+  await page.keyboard.type("Ask Ravi for it");
+  // Held for long.
+  for (const _ of "123") await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  await page.keyboard.type("soon ");
   expect(await field("Insurer").inputValue()).toBe("LIC");
-  await page.keyboard.press("Enter");
+  await page.keyboard.press("Space");
   await dialog().waitFor({ state: "detached" });
 });
 

@@ -6,15 +6,20 @@ import { useEffect } from "react";
 
 export function useHarmlessTyping(): void {
   useEffect(() => {
+    /** Where the last key was a letter. */
     let typedOn: EventTarget | null = null;
+    let isText = false;
     const hear = (event: KeyboardEvent) => {
       const { type, key, target } = event;
       if (key === " " || key === "Enter") {
-        if (target !== typedOn) return;
+        if (type === "keydown" && !event.repeat) {
+          isText = target === typedOn;
+          // Who means the button presses it again.
+          typedOn = null;
+        }
+        if (!isText) return;
         event.preventDefault();
         event.stopPropagation();
-        // Who means the button presses it again.
-        if (key === "Enter") typedOn = null;
       } else if (type === "keydown" && key.length === 1 && !event.ctrlKey && !event.metaKey)
         typedOn = (target as Element).matches("button, a, [role=button]") ? target : null;
     };
