@@ -217,6 +217,7 @@ const SIGNS = [
   "[SBI](https://sbi.co.in) [x]",
   "#1234 ",
   "```neem 12",
+  "---4711",
   "-",
   "2026. Budget",
   "  two  blanks",
@@ -243,7 +244,8 @@ test("makes of what begins a line what was meant", async () => {
     "[ ] ": "taskList",
     "> ": "blockquote",
     "``` ": "codeBlock",
-    "---": "horizontalRule",
+    "--- ": "horizontalRule",
+    "---\n": "horizontalRule",
   };
   const made: string[] = [];
   for (const signs of Object.keys(begun)) {

@@ -21,7 +21,8 @@ import {
 
 /**
  * What begins a line may become a list or the like. Everything else stays as it is typed: "*Hdfc*2026" is a
- * password, not a word in italics. Enter ends only the signs of a code block: a line may hold a "-" alone.
+ * password, not a word in italics. Enter ends only the signs of a code block and of a rule: a line may hold a
+ * "-" alone.
  */
 const Shortcuts = Extension.create({
   name: "shortcuts",
@@ -49,7 +50,7 @@ const Shortcuts = Extension.create({
       }),
       wrappingInputRule({ find: /^\s*> $/, type: kind("blockquote") }),
       textblockTypeInputRule({ find: /^(?:```|~~~)\s$/, type: kind("codeBlock") }),
-      nodeInputRule({ find: /^(?:---|—-|___ |\*\*\* )$/, type: kind("horizontalRule") }),
+      nodeInputRule({ find: /^(?:---|—-|___|\*\*\*)\s$/, type: kind("horizontalRule") }),
     ];
   },
 });
