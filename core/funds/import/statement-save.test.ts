@@ -154,33 +154,31 @@ describe("a folio that comes back under another name", () => {
     expect(rows(NAMES)).toEqual([[folioNumber, isin, 150]]);
   });
 
-  test.each([
-    ["with as many units", 150],
-    ["with some that were bought meanwhile", 160],
-    ["without any, as they were sold meanwhile", 0],
-  ])(
-    "is left out after a gap like any other, %s, and leaves the former scheme its price",
-    (_, units) => {
-      save(statement([{ transactions: first }], stored));
-      const renamed = { ...PAID_OUT, ...held(units), nav: { date: "2024-03-31", value: 99 } };
-      const { folios } = save(statement([renamed], until("2023-12-01")));
-      expect(folios["Alpha Mutual Fund"]?.ignored).toHaveLength(1);
-      expect(rows(NAMES)).toEqual([["1234567/89", "INF000A01AA1", 150]]);
-      expect(rows("SELECT nav FROM mutual_fund_schemes ORDER BY id")).toEqual([[20], [99]]);
-    },
-  );
-
-  test("is told from others with its number after a gap, too", () => {
-    const second = { isin: "INF000A02AA1", transactions: [buy("2023-05-10", 7)] };
-    save(statement([{ transactions: first }, second], stored));
-    const moved = [held(160), { ...second, ...held(7) }].map((each) => ({ ...each, ...MOVED }));
-    expect(save(statement(moved, until("2023-12-01"))).missingFolios).toEqual([]);
+  test.each<[string, Changed]>([
+    ["with as many units", { ...PAID_OUT, ...held(150) }],
+    ["with the end of its number changed, whatever was bought", { ...MOVED, ...held(160) }],
+  ])("is left out after a gap like any other, %s", (_, changed) => {
+    save(statement([{ transactions: first }], stored));
+    const { folios } = save(statement([changed], until("2023-12-01")));
+    expect(folios["Alpha Mutual Fund"]?.ignored).toHaveLength(1);
+    expect(rows(NAMES)).toEqual([["1234567/89", "INF000A01AA1", 150]]);
   });
 
-  test("is left out before a gap, too", () => {
-    save(statement([{ ...PAID_OUT, ...held(160) }], until("2023-12-01")));
+  test("leaves its former scheme the price when it is left out", () => {
     save(statement([{ transactions: first }], stored));
-    expect(rows(NAMES)).toEqual([["1234567/89", PAID_OUT.isin, 160]]);
+    const renamed = { ...PAID_OUT, ...held(150), nav: { date: "2024-03-31", value: 99 } };
+    save(statement([renamed], until("2023-12-01")));
+    expect(rows("SELECT nav FROM mutual_fund_schemes ORDER BY id")).toEqual([[20], [99]]);
+  });
+
+  test("is told from others with its number", () => {
+    const second = { isin: "INF000A02AA1" };
+    save(statement([{ transactions: first }, { ...second, transactions: first }], stored));
+    const moved = [
+      { ...second, ...MOVED, ...held(150) },
+      { ...PAID_OUT, ...MOVED, ...held(150) },
+    ];
+    expect(save(statement(moved, until("2023-12-01"))).missingFolios).toEqual([]);
   });
 
   test("keeps its entry when the earlier statement lacks a purchase that was booked late", () => {
@@ -209,12 +207,7 @@ describe("a folio that comes back under another name", () => {
       [other({ transactions: [buy("2023-11-10", 5)] })],
       "2023-10-01",
     ],
-    ["first bought after a gap", [other({ transactions: [buy("2023-12-10", 5)] })], "2023-12-01"],
-    [
-      "that a monthly statement leaves out",
-      [other({ ...held(160), transactions: [buy("2024-03-20", 5)] })],
-      "2024-03-01",
-    ],
+    ["bought during a gap", [other(held(160))], "2023-12-01"],
   ])("isn't mistaken for one %s", (_, folios, from = stored.from) => {
     const sold = [buy("2023-04-10", 7), trade("2023-05-10", "Redemption", -70, -7, 10)];
     save(
