@@ -104,6 +104,7 @@ test("a stored amount stays until something that it depends on changes, and no l
   expect(back.maturity_amount).toBe("114888");
 });
 
+const START = { investment_date: "2024-01-01" };
 const renewed = { investment_date: "2026-01-01" };
 const typedAmount = (maturity_amount: string) => ({
   maturity_amount,
@@ -124,13 +125,23 @@ test.each<[string, Partial<DepositDraft>[], Partial<DepositDraft>]>([
     typedAmount("115000"),
   ],
   [
+    "is renewed, brings as much again, and its date is mended then",
+    [renewed, { maturity_amount: "115000" }, { investment_date: "" }, renewed],
+    typedAmount("115000"),
+  ],
+  [
+    "got our estimate before its date was mistyped",
+    [{ maturity_amount: "114888" }, { investment_date: "2042-01-01" }, START],
+    estimated("114888"),
+  ],
+  [
     "is renewed after its new receipt was typed",
     [{ maturity_amount: "116000" }, renewed],
     typedAmount("116000"),
   ],
   [
     "seemed to be renewed until the date was mended",
-    [renewed, { investment_date: "" }, { investment_date: "2024-01-01" }],
+    [renewed, { investment_date: "" }, START],
     typedAmount("115000"),
   ],
 ])("the amount of a stored receipt, when the deposit %s", (_, changes, expected) => {

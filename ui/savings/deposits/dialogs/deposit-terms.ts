@@ -16,7 +16,10 @@ import { linkedMembers, parseOptionalNum } from "../../../shell/records/values";
 
 /** Of both kinds; what a kind doesn't have stays empty. */
 export type AnyDeposit = FixedDeposit & RecurringDeposit;
-export type DepositDraft = Draft<AnyDeposit, "investors">;
+export type DepositDraft = Draft<AnyDeposit, "investors"> & {
+  /** The maturity amount that was typed for the stored term, until another one is chosen. */
+  stored_receipt: string;
+};
 
 /** In which columns the two kinds keep what they have in common. */
 export interface TermColumns {
@@ -44,6 +47,7 @@ export const EMPTY_DEPOSIT: Omit<DepositDraft, "display_name" | "notes"> = {
   interest_payout: "maturity",
   maturity_amount: "",
   maturity_amount_source: "calculated",
+  stored_receipt: "",
   investors: [],
 };
 
