@@ -267,6 +267,18 @@ test("an address that is pasted over a similar one takes its place, as a link", 
   expect(await text().innerText()).toBe("https://new.bank.in/login");
 });
 
+test.each([
+  ["# ", "h1"],
+  ["> ", "blockquote"],
+  ["[x] ", "li[data-checked=true] p"],
+])("what begins with %s stays that when all of it is pasted over", async (signs, kind) => {
+  await text().focus();
+  await page.keyboard.type(`${signs}Old`);
+  await press("Shift+Home");
+  await paste("text/plain", "New");
+  expect(await text().locator(kind).allInnerTexts()).toEqual(["New"]);
+});
+
 test("what is typed on its buttons goes into the text", async () => {
   await page.getByLabel("Title").focus();
   await press("Tab");
