@@ -69,6 +69,11 @@ test.each([
 test("a text that is typed on a button presses nothing", async () => {
   await goTo("Insurance", "Add life insurance");
   await field("Insurer").fill("LIC");
+  // A menu may open.
+  await dialog().locator("[aria-haspopup=menu]").first().focus();
+  await page.keyboard.type("r\n");
+  await page.getByRole("menu").waitFor();
+  await page.keyboard.press("Escape");
   await button("Cancel").focus();
   await page.keyboard.type("Ask Ravi for it");
   // Held for long.

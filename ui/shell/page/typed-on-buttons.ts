@@ -4,6 +4,9 @@
  */
 import { useEffect } from "react";
 
+/** A menu that opens loses nothing. */
+const HARMFUL = ":is(button, a, [role=button]):not([aria-haspopup])";
+
 export function useHarmlessTyping(): void {
   useEffect(() => {
     /** Where the last key was a letter. */
@@ -21,7 +24,7 @@ export function useHarmlessTyping(): void {
         event.preventDefault();
         event.stopPropagation();
       } else if (type === "keydown" && key.length === 1 && !event.ctrlKey && !event.metaKey)
-        typedOn = (target as Element).matches("button, a, [role=button]") ? target : null;
+        typedOn = (target as Element).matches(HARMFUL) ? target : null;
     };
     const forget = () => {
       typedOn = null;
