@@ -110,11 +110,6 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
     else this.clearProfile(id);
   }
 
-  /** For what has to happen together with changes elsewhere. */
-  override transaction<Result>(work: () => Result): Result {
-    return super.transaction(work);
-  }
-
   private entries(which: string, ...parameters: unknown[]): RetirementEntry<Account>[] {
     const rows = this.all<Account & { [Name in keyof AccountProfileLink]: unknown }>(
       `SELECT ${this.accounts}.*, profiles.id AS profileId, profiles.name AS profileName, source
