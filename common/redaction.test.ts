@@ -13,6 +13,7 @@ test.each([
   "PANNumber",
   "aadhaar_no",
   "bearertoken",
+  "passCode",
   "otp2",
 ])("blanks out %s, whatever it holds", (name) => {
   for (const value of ["x", 7, null, ["x"], { name: "x" }]) {
