@@ -214,6 +214,5 @@ test("absent, null, an empty list, a date and bytes arrive as they left, both wa
   await window.load(`${PAGES_ORIGIN}/index.html`);
   expect(await arrived).toStrictEqual({ back: values, isSame: values.map(() => true) });
   await closeLastWindow(window, folder);
-  vi.unstubAllEnvs();
   rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 });

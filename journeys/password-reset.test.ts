@@ -36,12 +36,6 @@ async function unlock(password: string, computer = app): Promise<void> {
   await computer.page.keyboard.press("Enter");
 }
 
-async function signOut(): Promise<void> {
-  await button(/^Account menu/).click();
-  await app.page.getByRole("menuitem", { name: "Logout" }).click();
-  await button("Unlock Zelvanti").waitFor();
-}
-
 /** Its owner has an account, a relative keeps a backup, and the laptop has the same vault. */
 async function setUp(): Promise<RunningApp> {
   if (other) return other;
@@ -56,7 +50,7 @@ async function setUp(): Promise<RunningApp> {
   const added = app.call("backup.addDrive", { provider: "gmail" });
   await app.consent({ email: RELATIVE });
   expect(await added).toMatchObject({ status: "success" });
-  await signOut();
+  await app.signOut();
   other = await launch({ copyOf: app, computerName: "Laptop" });
   return other;
 }
@@ -105,7 +99,7 @@ test("a drive that fails leaves the old password in force", async () => {
   // The owner's own drive has the new password's keys already.
   await readOnly().getByText("Desktop").waitFor();
   await readOnly().getByRole("button", { name: "Close" }).click();
-  await signOut();
+  await app.signOut();
   google.calm();
 });
 

@@ -31,7 +31,7 @@ test.each(["darwin", "win32"] as const)("a vault on %s", async (osName) => {
   await unlockWith(PASSWORD);
   await netWorth().waitFor();
 
-  await signOut();
+  await app.signOut();
   troubleDeviceUnlock(app.dataFolder, { decrypt: { kind: "dismissed" } });
   expect(await app.call("security.authenticateWithBiometrics")).toEqual({
     success: false,
@@ -41,7 +41,7 @@ test.each(["darwin", "win32"] as const)("a vault on %s", async (osName) => {
   await button("Sign in with your device").click();
   await netWorth().waitFor();
 
-  await signOut();
+  await app.signOut();
   expect(await app.call("security.checkAuth")).toBe(false);
   await unlockWith(PASSWORD);
   await netWorth().waitFor();
@@ -94,12 +94,6 @@ async function createVault(): Promise<void> {
 async function unlockWith(password: string): Promise<void> {
   await app.page.getByLabel("Master Password").fill(password);
   await app.page.keyboard.press("Enter");
-}
-
-async function signOut(): Promise<void> {
-  await button(/^Account menu/).click();
-  await app.page.getByRole("menuitem", { name: "Logout" }).click();
-  await button("Unlock Zelvanti").waitFor();
 }
 
 // --- what must lie nowhere -----------------------------------------------------------------------

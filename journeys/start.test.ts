@@ -25,10 +25,7 @@ let app: RunningApp;
 beforeAll(async () => {
   app = await launch();
 });
-afterEach(() => {
-  vi.unstubAllEnvs();
-  vi.restoreAllMocks();
-});
+afterEach(() => vi.restoreAllMocks());
 afterAll(() => app?.close());
 
 const SIZE = { width: 1024, height: 720 };

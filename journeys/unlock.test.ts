@@ -37,12 +37,6 @@ async function haveSignedIn(): Promise<void> {
   if (!(await app.call("security.checkAuth"))) await signIn();
 }
 
-async function signOut(): Promise<void> {
-  await button(/^Account menu/).click();
-  await app.page.getByRole("menuitem", { name: "Logout" }).click();
-  await button("Unlock Zelvanti").waitFor();
-}
-
 test("a wrong password is refused, the right one opens the first page", async () => {
   await expect.poll(() => button("Unlock Zelvanti").isDisabled()).toBe(true);
   await password().fill("       ");
@@ -59,7 +53,7 @@ test("whatever page was open, signing in leads to the first one, and back doesn'
   await haveSignedIn();
   await app.page.getByRole("button", { name: "Family", exact: true }).click();
   await app.page.getByRole("heading", { name: "Family Members", exact: true }).waitFor();
-  await signOut();
+  await app.signOut();
   await signIn();
   await app.page.goBack();
   expect(await password().count()).toBe(0);
@@ -67,7 +61,7 @@ test("whatever page was open, signing in leads to the first one, and back doesn'
 
 test("the device opens the vault too; a dismissed prompt is no error", async () => {
   await haveSignedIn();
-  await signOut();
+  await app.signOut();
   const passwordWithFocus = app.page.locator("input:focus");
   troubleDeviceUnlock(app.dataFolder, { decrypt: { kind: "dismissed" } });
   await button("Sign in with your device").click();

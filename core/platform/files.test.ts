@@ -7,10 +7,7 @@ import { playSystem, testWithShell as test } from "./test-played-system";
 const actAs = (user: number) => vi.spyOn(process, "getuid").mockReturnValue(user);
 
 beforeEach(() => void actAs(1000));
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllEnvs();
-});
+afterEach(() => vi.useRealTimers());
 
 const LINK = "https://accounts.example.com/auth?scope=a%20b&state=1&x=%22";
 

@@ -18,7 +18,6 @@ afterEach(() => {
   refuseLaterStarts();
   vi.useRealTimers();
   vi.restoreAllMocks();
-  vi.unstubAllEnvs();
 });
 
 const start = () => takeFolderLock(folder, [], PATIENCE_MS, () => {});

@@ -1,8 +1,6 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { showMessageBox } from "./message-box";
 import { playSystem, testWithShell } from "./test-played-system";
-
-afterEach(() => vi.unstubAllEnvs());
 
 testWithShell.each([
   ["darwin", "osascript"],

@@ -35,11 +35,7 @@ beforeEach(async () => {
   await tasks.runBackupSync();
 });
 
-afterEach(async () => {
-  vi.restoreAllMocks();
-  vi.unstubAllEnvs();
-  await google.close();
-});
+afterEach(() => vi.restoreAllMocks());
 
 function makeWritable(): void {
   const updatedAt = new Date(vault.clock.now()).toISOString();

@@ -17,11 +17,7 @@ beforeEach(async () => {
   await tasks.runBackupSync();
 });
 
-afterEach(async () => {
-  vi.restoreAllMocks();
-  vi.unstubAllEnvs();
-  await vault.google.close();
-});
+afterEach(() => vi.restoreAllMocks());
 
 const isFull = (code: string) => () => {
   throw new Error("It can't be written", { cause: Object.assign(new Error(), { code }) });

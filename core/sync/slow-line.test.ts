@@ -49,8 +49,6 @@ afterEach(async () => {
   vault.google.calm();
   await tasks.idle();
   await security.performCleanup();
-  vi.unstubAllEnvs();
-  await vault.google.close();
 });
 
 const lock = () => vault.google.readJson(ASHA, "sync_lock.json");

@@ -1,11 +1,9 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { delimiter, dirname, join } from "node:path";
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { playSystem } from "../test-played-system";
 import { findBrowser } from "./find-browser.mjs";
-
-afterEach(() => vi.unstubAllEnvs());
 
 const EDGE = "Microsoft\\Edge\\Application\\msedge.exe";
 const CHROME = "Google\\Chrome\\Application\\chrome.exe";

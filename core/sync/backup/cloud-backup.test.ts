@@ -43,11 +43,9 @@ beforeEach(async () => {
   run = new BackupRun();
 });
 
-afterEach(async () => {
+afterEach(() => {
   run.end();
   vi.restoreAllMocks();
-  vi.unstubAllEnvs();
-  await google.close();
 });
 
 function planFor(email: string, needs: Partial<EmailUploadPlan> = {}): EmailUploadPlan {

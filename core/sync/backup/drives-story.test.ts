@@ -44,11 +44,9 @@ beforeEach(async () => {
   await signInAnew();
 });
 
-afterEach(async () => {
+afterEach(() => {
   DocumentKeeper.getInstance().stop();
   vi.restoreAllMocks();
-  vi.unstubAllEnvs();
-  await google.close();
 });
 
 async function signInAnew(): Promise<void> {

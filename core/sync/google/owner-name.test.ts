@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
 import { AppModeService } from "../../notices/app-mode";
 import { EmailRepository } from "../../store/email-accounts";
@@ -12,11 +12,6 @@ let vault: VaultWithDrives<GoogleDouble>;
 beforeEach(async () => {
   vault = await openVaultWithDrives(startGoogleDouble);
   AppModeService.getInstance().reset();
-});
-
-afterEach(async () => {
-  vi.unstubAllEnvs();
-  await vault.google.close();
 });
 
 async function signIn(email: string): Promise<void> {

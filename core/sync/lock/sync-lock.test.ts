@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { beforeEach, describe, expect, it, vi } from "vitest";
 import { CLOUD_SYNC_LOCK_FILENAME } from "../../../common/cloud-objects";
 import { isSignInFailure } from "../../../common/sign-in";
 import { type GoogleDouble, startGoogleDouble } from "../../../standins/google/google-double";
@@ -24,11 +24,6 @@ beforeEach(async () => {
   AppModeService.getInstance().reset();
   lock = new SyncLockService();
   ownId = getSyncDeviceIdentity()?.deviceId ?? "";
-});
-
-afterEach(async () => {
-  vi.unstubAllEnvs();
-  await google.close();
 });
 
 const RECORD: SyncLockRecord = {

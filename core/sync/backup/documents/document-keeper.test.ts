@@ -32,11 +32,9 @@ beforeEach(async () => {
   await inTheEnd(drives).toMatchObject([SYNCED, SYNCED]);
 });
 
-afterEach(async () => {
+afterEach(() => {
   tasks.onUserLogout();
   vi.restoreAllMocks();
-  vi.unstubAllEnvs();
-  await google.close();
 });
 
 async function signInAnew(): Promise<void> {

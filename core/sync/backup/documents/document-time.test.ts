@@ -1,5 +1,5 @@
 /** Documents may take hours on a slow line; the vault itself never waits for them. */
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it } from "vitest";
 import { type GoogleDouble, startGoogleDouble } from "../../../../standins/google/google-double";
 import { AppModeService } from "../../../notices/app-mode";
 import { SecurityService } from "../../../security/security-service";
@@ -26,11 +26,9 @@ beforeEach(async () => {
   await pass(20);
 });
 
-afterEach(async () => {
+afterEach(() => {
   google.calm();
   tasks.onUserLogout();
-  vi.unstubAllEnvs();
-  await google.close();
 });
 
 /** Lets seconds pass one by one, and every backup come to its end in the second it began. */
