@@ -36,6 +36,7 @@ function formatDriveError({ reason, status, failureCode, message }: GoogleError)
     return "Your Google storage is full. Please free up some space and try again.";
   if (status === 403 && RATE_LIMITS.includes(reason ?? "")) return SENTENCES[429] as string;
   if (failureCode === "signInLapsed") return SIGN_IN_HAS_ENDED;
+  if (failureCode === "notSecure") return message;
   return SENTENCES[status ?? 0] ?? `Drive operation failed: ${message || "Unknown error"}`;
 }
 
