@@ -72,7 +72,8 @@ it("closes the vault even when a step before it fails", async () => {
 
 it("waits 30 s for a paper, 30 s for the backup and 10 s for the lock; all who ask share one sign-out", async () => {
   const forever = () => new Promise<void>(() => {});
-  void takingIn(forever);
+  let isIn = () => {};
+  void takingIn(() => new Promise<void>((resolve) => (isIn = resolve)));
   vi.spyOn(tasks, "finishBeforeSignOut").mockImplementation(forever);
   vi.spyOn(tasks, "releaseLockAtSignOut").mockImplementation(forever);
   let isDone = false;
@@ -85,4 +86,6 @@ it("waits 30 s for a paper, 30 s for the backup and 10 s for the lock; all who a
   await clock.advance(1);
   expect([isDone, database.isOpen()]).toEqual([true, false]);
   expect(tasks.releaseLockAtSignOut).toHaveBeenCalledOnce();
+  // The next test's sign-out would wait for it.
+  isIn();
 });
