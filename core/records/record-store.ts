@@ -1,7 +1,7 @@
 /** Keeps the records of one kind, each with whom and what it is linked to. */
 import type { HouseholdRecord } from "../../common/records/household";
 import { Refusal } from "../app/refusal";
-import { BaseRepository } from "../store/base-repository";
+import { BaseRepository, inTransaction } from "../store/base-repository";
 import { documentCleanupForEntity } from "./documents/document-cleanup";
 import type {
   Entry,
@@ -45,7 +45,7 @@ export class RecordStore<
   }
 
   create(record: StoredFields<Row>, links: Links): Entry<Key, Row, Links> {
-    return this.transaction(() => {
+    return inTransaction(() => {
       const { lastInsertRowid } = this.run(
         `INSERT INTO ${this.kind.table} (${this.columns.join(", ")})
          VALUES (${this.columns.map(() => "?").join(", ")})`,
@@ -57,7 +57,7 @@ export class RecordStore<
 
   /** Its links are replaced as a whole. Nothing is written when there is no such record. */
   update(id: number, record: StoredFields<Row>, links: Links): Entry<Key, Row, Links> | undefined {
-    return this.transaction(() => {
+    return inTransaction(() => {
       const { changes } = this.run(
         `UPDATE ${this.kind.table} SET ${this.columns.map((column) => `${column} = ?`).join(", ")},
            updated_at = CURRENT_TIMESTAMP WHERE id = ?`,
@@ -75,7 +75,7 @@ export class RecordStore<
    * refused while something still needs the record.
    */
   delete(id: number): boolean {
-    return this.transaction(() => {
+    return inTransaction(() => {
       const reason = this.kind.neededBy?.(id);
       if (reason) throw new Refusal(reason);
       const { changes } = this.run(`DELETE FROM ${this.kind.table} WHERE id = ?`, [id]);

@@ -38,10 +38,6 @@ export abstract class BaseRepository {
     return this.readOr([], sql, (statement) => statement.all(parameters) as Row[]);
   }
 
-  protected transaction<Result>(work: () => Result): Result {
-    return inTransaction(work);
-  }
-
   protected isDatabaseAvailable(): boolean {
     return DatabaseService.getInstance().isOpen();
   }

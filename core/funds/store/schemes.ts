@@ -3,7 +3,7 @@ import { formatDisplayDate } from "../../../common/dates";
 import type { FieldChange, ImportSaveResult } from "../../../common/records/statements";
 import { logger } from "../../app/log";
 import { isoNow } from "../../platform/now";
-import { BaseRepository } from "../../store/base-repository";
+import { BaseRepository, inTransaction } from "../../store/base-repository";
 import { differsInWords, requireIsoDate } from "./fund-rows";
 
 export const CLASSIFICATION = [
@@ -123,7 +123,7 @@ export class SchemeRepository extends BaseRepository {
 
   /** In one transaction; a scheme that fails undoes no other. Answers how many were written. */
   updateSchemes(schemes: (Classification & SchemePrices & { isin: string })[]): number {
-    return this.transaction(() => {
+    return inTransaction(() => {
       let written = 0;
       for (const { isin, ...details } of schemes) {
         try {

@@ -3,7 +3,7 @@
  * table that can name a member, a document or a contact is asked here, whoever keeps it.
  */
 import type { EntityTableName } from "../../../common/records/documents";
-import { BaseRepository } from "../../store/base-repository";
+import { BaseRepository, inTransaction } from "../../store/base-repository";
 import { EmailRepository } from "../../store/email-accounts";
 import { documentCleanupForEntity } from "../documents/document-cleanup";
 import { HOLDINGS } from "../holdings";
@@ -38,7 +38,7 @@ export class MemberRemoval extends BaseRepository {
 
   /** The member with all documents and contacts, or nothing of it. */
   removeMember(profileId: number): void {
-    this.transaction(() => {
+    inTransaction(() => {
       for (const { entity_table, entity_id } of links.getLinksByProfile(profileId))
         this.removeLinked(profileId, entity_table, entity_id);
       new ProfileRepository().deleteProfile(profileId);
@@ -47,7 +47,7 @@ export class MemberRemoval extends BaseRepository {
 
   /** Takes a document with its attachments, or a contact, from the member. */
   removeLinked(profileId: number, table: LinkedTable, entityId: number): void {
-    this.transaction(() => {
+    inTransaction(() => {
       documentCleanupForEntity(table as EntityTableName, entityId);
       links.removeLink(profileId, table, entityId);
       if (!this.isEntityRetained(table, entityId)) this.deleteEntityRow(table, entityId);

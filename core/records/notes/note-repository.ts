@@ -1,7 +1,7 @@
 /** The rows of the notes. One at most is pinned; the others have an order of their own. */
 import type { Note } from "../../../common/records/notes";
 import { Refusal } from "../../app/refusal";
-import { BaseRepository } from "../../store/base-repository";
+import { BaseRepository, inTransaction } from "../../store/base-repository";
 import { isUniqueViolation } from "../../store/violations";
 
 export const NOT_SAVED = "Unable to save. Please try again.";
@@ -70,7 +70,7 @@ export class NoteRepository extends BaseRepository {
     const isComplete =
       ids.length === unpinned.length && unpinned.every(({ id }) => ids.includes(id));
     if (!isComplete) throw new Refusal(NOT_SAVED);
-    this.transaction(() => {
+    inTransaction(() => {
       for (const [place, id] of ids.entries())
         this.run("UPDATE notes SET sort_order = ?, updated_at = CURRENT_TIMESTAMP WHERE id = ?", [
           place,
@@ -81,7 +81,7 @@ export class NoteRepository extends BaseRepository {
 
   /** A note that loses its pin goes back to its place among the others. */
   setPinned(id: number, isPinned: boolean): Note {
-    return this.transaction(() => {
+    return inTransaction(() => {
       this.getExisting(id);
       if (isPinned)
         this.run("UPDATE notes SET is_pinned = 0 WHERE is_pinned = 1 AND id <> ?", [id]);
