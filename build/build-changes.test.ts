@@ -1,9 +1,9 @@
 /** A start builds only what has changed, with a stand-in for the build itself. */
 import { spawnSync } from "node:child_process";
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { cpSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { freshFolder } from "../core/platform/test-platform";
 
 const BUILD = `
   import { mkdirSync, writeFileSync } from "node:fs";
@@ -29,7 +29,7 @@ test.each<[change: string, make: (root: string) => void, settings?: Record<strin
     (root) => rmSync(join(root, "dist", "ui"), { recursive: true }),
   ],
 ])("%s is built once", (_change, make, settings) => {
-  const root = mkdtempSync(join(tmpdir(), "zelvanti-build-"));
+  const root = freshFolder();
   for (const folder of ["build", "core"]) mkdirSync(join(root, folder));
   for (const name of ["build-changes.mjs", "fingerprint.mjs"])
     cpSync(join("build", name), join(root, "build", name));

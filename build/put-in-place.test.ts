@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
+import { freshFolder } from "../core/platform/test-platform";
 import { playSystem } from "../core/platform/test-played-system";
 import { refuseRenames } from "../core/platform/test-refused-renames";
 import { putInPlace } from "./put-in-place.mjs";
@@ -13,7 +13,7 @@ test.each([
   ["the second step once", "new", (number: number) => number === 2],
   ["the second step for good", "old", (_: number, from: string) => from.endsWith("made")],
 ])("when Windows refuses %s, the %s build is there", (_step, content, isRefused) => {
-  const folder = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  const folder = freshFolder();
   const [made, place] = [join(folder, "made"), join(folder, "dist")];
   for (const path of [made, place]) mkdirSync(path);
   writeFileSync(join(made, "main.js"), "new");

@@ -1,14 +1,14 @@
 /** `npm start` at a terminal that takes no output, with stand-ins for the build and the application. */
-import { cpSync, existsSync, mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { cpSync, existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
+import { freshFolder } from "../core/platform/test-platform";
 import { HOLD, LET_GO, startAtTerminal } from "../core/platform/test-terminal";
 
 test.runIf(process.platform === "linux")(
   "a terminal that takes no output holds up neither the build nor the start, and gets all lines later",
   async () => {
-    const root = mkdtempSync(join(tmpdir(), "zelvanti-start-"));
+    const root = freshFolder();
     const started = join(root, "started");
     for (const path of ["build/start.mjs", "core/platform/printer.mjs"])
       cpSync(path, join(root, path));

@@ -1,6 +1,5 @@
 /** Servers that never stop talking, or whose answers grow when they are unpacked. */
 import { once } from "node:events";
-import { mkdtempSync } from "node:fs";
 import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -8,6 +7,7 @@ import { createGzip, gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { type RunningServer, serve } from "../standins/controls";
 import { apiRequest } from "./data-service/api-request";
+import { freshFolder } from "./platform/test-platform";
 import { download } from "./platform/updates/download";
 import { UpdateClient } from "./platform/updates/update-client";
 import { askGoogle } from "./sync/google/google-request";
@@ -94,7 +94,7 @@ it("ends a package that is longer than its server says", async () => {
     const headers = { "Content-Encoding": "gzip", "Content-Length": content.length };
     response.writeHead(200, headers).end(content);
   });
-  const path = join(mkdtempSync(join(tmpdir(), "zelvanti-package-")), "1.0.0.part");
+  const path = join(freshFolder(), "1.0.0.part");
   const stop = new AbortController().signal;
   await expect(download(packedPackage.url, path, stop, () => {})).rejects.toThrow("broke off");
   await packedPackage.close();

@@ -1,22 +1,14 @@
-import {
-  chmodSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  statSync,
-  writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { chmodSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join, sep } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { freshFolder } from "../platform/test-platform";
 import { writeFileAtomic, writeJsonAtomic } from "./atomic-write";
 
 let folder: string;
 let path: string;
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "zelvanti-write-"));
+  folder = freshFolder();
   path = join(folder, "tokens.json");
 });
 

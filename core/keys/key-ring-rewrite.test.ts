@@ -1,10 +1,9 @@
-import { cpSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { cpSync, mkdirSync, rmSync } from "node:fs";
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { troubleDeviceUnlock } from "../../standins/device-unlock/controls";
 import { ConfigService } from "../app/config";
 import { platform, usePlatform } from "../platform/platform";
+import { freshFolder } from "../platform/test-platform";
 import { OnboardingService } from "../security/onboarding-service";
 import { SecurityService } from "../security/security-service";
 import { useQuickPasswordKeys, useTestComputer } from "../security/test-computer";
@@ -34,7 +33,7 @@ beforeAll(async () => {
 });
 
 beforeEach(async () => {
-  const folder = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  const folder = freshFolder();
   cpSync(vault, folder, { recursive: true });
   useTestComputer({ folder });
   expect(await security.authenticate(OLD)).toBe(true);

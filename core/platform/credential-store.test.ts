@@ -1,15 +1,14 @@
-import { mkdtempSync, readFileSync, statSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, it, vi } from "vitest";
 import { CredentialFile, openCredentialStore } from "./credential-store";
+import { freshFolder } from "./test-platform";
 
 it("keeps credentials in a private file, and says so, when the data folder was chosen", async () => {
   vi.stubEnv("ZELVANTI_DATA_FOLDER", "chosen");
-  const folder = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  const folder = freshFolder();
   const report = vi.fn();
   const store = openCredentialStore(folder, report);
-  vi.unstubAllEnvs();
   await Promise.all([store.set("app", "one", "1"), store.set("app", "two", "2")]);
   expect(await store.delete("app", "one")).toBe(true);
   expect(await store.delete("app", "one")).toBe(false);
@@ -25,7 +24,7 @@ it("keeps credentials in a private file, and says so, when the data folder was c
 });
 
 it("never takes a damaged file for an empty one", async () => {
-  const path = join(mkdtempSync(join(tmpdir(), "zelvanti-test-")), "credentials.json");
+  const path = join(freshFolder(), "credentials.json");
   writeFileSync(path, '{"app":{"one"');
   const store = new CredentialFile(path);
   await expect(store.get("app", "one")).rejects.toThrow("damaged");

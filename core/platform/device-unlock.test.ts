@@ -1,12 +1,12 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { openDeviceUnlock } from "./device-unlock";
+import { freshFolder } from "./test-platform";
 
 let folder: string;
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  folder = freshFolder();
 });
 afterEach(() => rmSync(folder, { recursive: true, force: true }));
 

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { writeFileAtomic } from "../app/atomic-write";
 import { deleteFile } from "./rename.mjs";
+import { freshFolder } from "./test-platform";
 import { playSystem } from "./test-played-system";
 import { refuseDeletes, refuseRenames } from "./test-refused-renames";
 
@@ -17,7 +18,7 @@ test.each([
 ] as const)(
   "on %s, after %s for %d times, a file is the %s one",
   (system, code, times, content) => {
-    const path = join(mkdtempSync(join(tmpdir(), "zelvanti-test-")), "config.json");
+    const path = join(freshFolder(), "config.json");
     writeFileSync(path, "old");
     playSystem(system, {});
     refuseRenames(code, (number) => number <= times);

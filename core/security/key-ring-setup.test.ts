@@ -1,10 +1,10 @@
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, it } from "vitest";
 import { ConfigService } from "../app/config";
 import { PathManager } from "../app/paths";
 import { type OsName, usePlatform } from "../platform/platform";
+import { freshFolder } from "../platform/test-platform";
 import { KeyRingSetupService } from "./key-ring-setup";
 import { SecurityService } from "./security-service";
 import { useTestComputer } from "./test-computer";
@@ -20,7 +20,7 @@ let database: string;
 const readDatabase = () => readFileSync(database, "utf8");
 
 beforeEach(() => {
-  useTestComputer({ folder: mkdtempSync(join(tmpdir(), "zelvanti-test-")) });
+  useTestComputer({ folder: freshFolder() });
   database = PathManager.getInstance().getDatabasePath();
   writeFileSync(database, "half a database");
 });

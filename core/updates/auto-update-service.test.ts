@@ -1,7 +1,6 @@
 import { generateKeyPairSync } from "node:crypto";
-import fs, { existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import fs, { existsSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
-import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { startUpdateFeed, type UpdateFeed } from "../../standins/updates/update-feed";
@@ -10,7 +9,7 @@ import { takingIn } from "../keys/stay-signed-in";
 import { EventBroadcaster } from "../notices/event-broadcaster";
 import { ManualClock } from "../platform/clock";
 import type { OsName } from "../platform/platform";
-import { useTestPlatform } from "../platform/test-platform";
+import { freshFolder, useTestPlatform } from "../platform/test-platform";
 import { UpdateClient } from "../platform/updates/update-client";
 import { SecurityService } from "../security/security-service";
 import { BackgroundTaskManager } from "../sync/background-task-manager";
@@ -50,7 +49,7 @@ interface Computer {
 
 /** A start of the application, up to the moment before its first check. */
 function start(computer: Computer = {}) {
-  const { folder = mkdtempSync(join(tmpdir(), "zelvanti-updates-")), version = "1.5.0" } = computer;
+  const { folder = freshFolder(), version = "1.5.0" } = computer;
   const clock = new ManualClock();
   const installer = vi.fn(async (_package: string, _options: object) => {});
   const requestQuit = vi.fn();

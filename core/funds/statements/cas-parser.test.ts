@@ -1,8 +1,7 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { readdirSync, readFileSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, describe, expect, it, vi } from "vitest";
-import { useTestPlatform } from "../../platform/test-platform";
+import { freshFolder, useTestPlatform } from "../../platform/test-platform";
 import { CasStatementParser } from "./cas-parser";
 import { growthOf } from "./test-growth";
 
@@ -315,7 +314,7 @@ function hostileLines(length: number): string[] {
 }
 
 it("writes what it read to private files only when a setting asks a development start for them", () => {
-  const folder = mkdtempSync(join(tmpdir(), "zelvanti-dumps-"));
+  const folder = freshFolder();
   const dumpsWith = (isPackaged: boolean, wanted: string) => {
     useTestPlatform({ isPackaged });
     for (const name of ["TMPDIR", "TEMP"]) vi.stubEnv(name, folder);

@@ -1,4 +1,4 @@
-import { mkdtempSync, truncateSync, writeFileSync } from "node:fs";
+import { truncateSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
@@ -6,7 +6,7 @@ import PDFDocument from "pdfkit";
 import { beforeAll, describe, expect, it } from "vitest";
 import { smallStatement } from "../../../standins/statements/small-statement";
 import { drawStatement } from "../../../standins/statements/statement-pdf";
-import { useTestPlatform } from "../../platform/test-platform";
+import { freshFolder, useTestPlatform } from "../../platform/test-platform";
 import { PdfTextExtractor } from "./pdf-text";
 import { PdfValidator, readPdfFile } from "./pdf-validator";
 import { PdfTypeExtractor } from "./statement-type";
@@ -81,7 +81,7 @@ describe("lines of a page", () => {
 });
 
 describe("files", () => {
-  const path = join(mkdtempSync(join(tmpdir(), "zelvanti-pdf-")), "statement.pdf");
+  const path = join(freshFolder(), "statement.pdf");
 
   it("are refused above 100 MB before they are read", async () => {
     writeFileSync(path, await drawStatement(smallStatement()));

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { mkdirSync, writeFileSync } from "node:fs";
 import { delimiter, dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { freshFolder } from "../test-platform";
 import { playSystem } from "../test-played-system";
 import { findBrowser } from "./find-browser.mjs";
 
@@ -15,7 +15,7 @@ test.each([
   // Ubuntu's own Chromium comes late on the path, and isn't let into hidden folders.
   ["linux", "microsoft-edge", "chromium", "google-chrome-stable"],
 ] as const)("on %s %s gives way to %s, that to an earlier %s", (system, edge, late, earlier) => {
-  const root = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  const root = freshFolder();
   const folders = ["first", "second", "last"].map((name) => join(root, name)) as [
     string,
     ...string[],

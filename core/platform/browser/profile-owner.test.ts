@@ -1,9 +1,10 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from "node:fs";
-import { hostname, tmpdir } from "node:os";
+import { existsSync, mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
+import { freshFolder } from "../test-platform";
 import { disownProfile, takeProfile } from "./profile-owner";
 
 let folder: string;
@@ -12,7 +13,7 @@ const browser = (name: string) => join(folder, name);
 const isKept = () => existsSync(join(profile, "Preferences"));
 
 beforeEach(async () => {
-  folder = mkdtempSync(join(tmpdir(), "zelvanti-test-"));
+  folder = freshFolder();
   profile = join(folder, "browser");
   for (const name of ["chrome", "edge"]) writeFileSync(browser(name), "");
   await takeProfile(profile, browser("chrome"));
