@@ -236,7 +236,8 @@ test.each<[string, number | null, Parameters<typeof folio>]>([
   const { xirr, xirrMeta } = performance(folio(lines, details));
   expect(xirrMeta?.cashFlowStartDate).toBe(lines[0]![0]);
   if (rate === null) expect(xirr).toBeNull();
-  else expect(xirr).toBeCloseTo(rate, 6);
+  // `toBeCloseTo` takes null for 0.
+  else expect(xirr ?? Number.NaN).toBeCloseTo(rate, 6);
 });
 
 test.each<[description: string, units: number]>([
