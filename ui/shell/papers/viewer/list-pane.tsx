@@ -5,6 +5,7 @@ import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
 import type { VaultDocument } from "../../../../common/records/documents";
 import { formatTimeAgo } from "../../formats/dates";
+import { WHEN_ENLARGED } from "../../frame/layout";
 import { MinimalistIcon } from "../../icons";
 import { insuranceFormSectionTitleSx } from "../../records/look";
 import { formatFileSize, truncateFilenameMiddle } from "../file-texts";
@@ -21,7 +22,7 @@ interface DocumentListPaneProps {
 
 export function DocumentListPane({ documents, selectedId, onSelect }: DocumentListPaneProps) {
   return (
-    <Box sx={{ borderRight: 1, borderColor: "divider", overflowY: "auto" }}>
+    <Box sx={pane}>
       <Typography component="h3" sx={[insuranceFormSectionTitleSx, { px: 2, py: 1.5 }]}>
         DOCUMENTS ({documents.length})
       </Typography>
@@ -36,7 +37,7 @@ export function DocumentListPane({ documents, selectedId, onSelect }: DocumentLi
             selected={isSelected}
             aria-current={isSelected}
             onClick={() => onSelect(id)}
-            sx={{ gap: 1.5, px: 2, py: 1.25, borderTop: 1, borderColor: "divider" }}
+            sx={row}
           >
             <MinimalistIcon name="file-text" size="base" style={{ flexShrink: 0 }} />
             <Box sx={{ minWidth: 0 }}>
@@ -48,7 +49,7 @@ export function DocumentListPane({ documents, selectedId, onSelect }: DocumentLi
                   {truncateFilenameMiddle(originalFilename, LONGEST_NAME)}
                 </Typography>
               </Tooltip>
-              <Typography variant="caption" component="p">
+              <Typography variant="caption" component="p" sx={captionLook}>
                 {caption(document)}
               </Typography>
             </Box>
@@ -65,3 +66,34 @@ function caption({ fileSize, mimeType, createdAt }: VaultDocument): string {
   const parts = [formatFileSize(fileSize), kind, createdAt && formatTimeAgo(createdAt)];
   return parts.filter(Boolean).join(" · ");
 }
+
+/** In a row above its document, where two columns would leave too little for reading. */
+const pane = {
+  borderRight: 1,
+  borderColor: "divider",
+  overflow: "auto",
+  [WHEN_ENLARGED]: {
+    display: "flex",
+    borderRight: 0,
+    borderBottom: 1,
+    borderColor: "divider",
+    "& > *": { flexShrink: 0 },
+  },
+};
+
+const row = {
+  gap: 1.5,
+  px: 2,
+  py: 1.25,
+  borderTop: 1,
+  borderColor: "divider",
+  [WHEN_ENLARGED]: {
+    width: "auto",
+    flexGrow: 0,
+    borderTop: 0,
+    borderLeft: 1,
+    borderColor: "divider",
+  },
+};
+
+const captionLook = { overflowWrap: "anywhere", [WHEN_ENLARGED]: { display: "none" } };
