@@ -16,6 +16,7 @@ import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { SearchField } from "../../shell/fields/search-field";
 import { useFocusKept } from "../../shell/focus-return";
 import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
+import { PAGE_TITLE_ID } from "../../shell/frame/layout";
 import { MinimalistIcon } from "../../shell/icons";
 import { Breadcrumb } from "../../shell/page/breadcrumb";
 import { EmptyState } from "../../shell/page/empty-state";
@@ -192,6 +193,7 @@ function Header({ folder, isAdding, onAddDocument }: HeaderProps) {
           <Typography
             variant="h2"
             component="h1"
+            id={PAGE_TITLE_ID}
             sx={{ display: "flex", alignItems: "center", gap: 1, overflowWrap: "anywhere" }}
           >
             <MinimalistIcon name="folder-open" size="lg" style={{ flexShrink: 0 }} />
@@ -223,7 +225,7 @@ function NotFound({ reason }: { reason: string }) {
   return (
     <EmptyState
       icon={<MinimalistIcon name="folder" strokeWidth={1.5} />}
-      headline="Folder not found"
+      headline={<span id={PAGE_TITLE_ID}>Folder not found</span>}
       description={reason}
       buttonText="Back to Documents"
       onButtonClick={() => navigate(VAULT)}

@@ -12,6 +12,7 @@ import { DateInputWithPicker } from "../../shell/fields/date-field";
 import { ChoiceField, FormTextField } from "../../shell/fields/form-field";
 import { SaveButton } from "../../shell/fields/save-button";
 import { useFocusKept } from "../../shell/focus-return";
+import { PAGE_TITLE_ID } from "../../shell/frame/layout";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { MoreActions } from "../../shell/more-actions";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
@@ -45,7 +46,12 @@ export function ProfileCard({ profile, onSaved }: ProfileCardProps) {
       ) : (
         <>
           <MemberAvatar member={profile} size={56} />
-          <Typography variant="h4" component="h1" sx={{ flex: 2, overflowWrap: "anywhere" }}>
+          <Typography
+            variant="h4"
+            component="h1"
+            id={PAGE_TITLE_ID}
+            sx={{ flex: 2, overflowWrap: "anywhere" }}
+          >
             <InlineSensitiveName value={name} />
           </Typography>
           <Box sx={values}>

@@ -13,6 +13,7 @@ import { track } from "../../shell/analytics";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { ConfirmDialog } from "../../shell/confirm-dialog";
 import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
+import { PAGE_TITLE_ID } from "../../shell/frame/layout";
 import { MinimalistIcon } from "../../shell/icons";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { messageOf } from "../../shell/message-of";
@@ -83,7 +84,9 @@ function StoredNote({ id }: { id: number }) {
 const NotFound = () => (
   <>
     <Header title="Not found" />
-    <Typography variant="body2">This note could not be found.</Typography>
+    <Typography variant="body2" id={PAGE_TITLE_ID}>
+      This note could not be found.
+    </Typography>
   </>
 );
 

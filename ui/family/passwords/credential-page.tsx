@@ -14,6 +14,7 @@ import { credentialService } from "../../shell/bridge/credential-service";
 import { isDesktopShell } from "../../shell/bridge/desktop-shell";
 import { ConfirmDialog } from "../../shell/confirm-dialog";
 import { formatTimeAgo, formatTimestampLong } from "../../shell/formats/dates";
+import { PAGE_TITLE_ID } from "../../shell/frame/layout";
 import { useLatestAnswer } from "../../shell/latest-answer";
 import { openExternal } from "../../shell/links";
 import { messageOf } from "../../shell/message-of";
@@ -104,7 +105,14 @@ function CredentialCard({ credential, onChanged }: CredentialCardProps) {
     <Box sx={card}>
       <Box sx={{ display: "flex", alignItems: "center", gap: 2 }}>
         <CredentialAvatar url={url} isLarge />
-        <Typography variant="h4" component="h1" noWrap title={title} sx={{ flex: 1 }}>
+        <Typography
+          variant="h4"
+          component="h1"
+          id={PAGE_TITLE_ID}
+          noWrap
+          title={title}
+          sx={{ flex: 1 }}
+        >
           {title}
         </Typography>
         <MoreActions

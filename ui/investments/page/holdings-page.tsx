@@ -2,6 +2,7 @@
 import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
+import { PAGE_TITLE_ID } from "../../shell/frame/layout";
 import { PageContainer } from "../../shell/page/page-container";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import type { FamilyAccountOption } from "../../shell/people/account-options";
@@ -28,7 +29,7 @@ export function HoldingsPage(props: HoldingsPageProps) {
   return (
     <PageContainer>
       <Box sx={[row, { minHeight: 34, mb: 3 }]}>
-        <Typography variant="h2" component="h1">
+        <Typography variant="h2" component="h1" id={PAGE_TITLE_ID}>
           {title}
         </Typography>
         <Box sx={tools}>{status}</Box>

@@ -34,6 +34,9 @@ export const WHEN_ENLARGED = "@media (max-width: 700px)";
 /** The element in which the page scrolls. */
 export const CONTENT_AREA_ID = "main-content-container";
 
+/** Of every page's heading: by its words the area is called. */
+export const PAGE_TITLE_ID = "page-title";
+
 const { sidebar, appBar } = LAYOUT_CONFIG;
 
 export function getSidebarWidth(collapsed: boolean, viewportWidth: number): number {

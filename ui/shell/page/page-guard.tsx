@@ -1,6 +1,7 @@
 /** Stands in for a page that can't be drawn or loaded; without it the whole window would stay empty. */
 import { Component, type ReactNode } from "react";
 import { logger } from "../bridge/logger";
+import { PAGE_TITLE_ID } from "../frame/layout";
 import { EmptyState } from "./empty-state";
 import { PageContainer } from "./page-container";
 
@@ -35,7 +36,7 @@ export class PageGuard extends Component<PageGuardProps, PageGuardState> {
     return (
       <PageContainer>
         <EmptyState
-          headline="This page can't be shown"
+          headline={<span id={PAGE_TITLE_ID}>This page can't be shown</span>}
           description="Please try again, or contact support if this continues."
           buttonText="Try again"
           onButtonClick={() => window.location.reload()}

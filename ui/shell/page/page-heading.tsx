@@ -1,6 +1,7 @@
 import Box from "@mui/material/Box";
 import Typography from "@mui/material/Typography";
 import type { ReactNode } from "react";
+import { PAGE_TITLE_ID } from "../frame/layout";
 
 interface PageHeadingProps {
   title: string;
@@ -14,7 +15,7 @@ export function PageHeading({ title, subtitle, children }: PageHeadingProps) {
   return (
     <Box sx={{ display: "flex", flexWrap: "wrap", alignItems: "flex-start", gap: 2, mb: 3 }}>
       <Box sx={{ flex: "1 1 220px" }}>
-        <Typography variant="h2" component="h1">
+        <Typography variant="h2" component="h1" id={PAGE_TITLE_ID}>
           {title}
         </Typography>
         {subtitle && <Typography variant="body2">{subtitle}</Typography>}
