@@ -219,6 +219,12 @@ test("a bank account stays while a deposit needs it, and the question too", asyn
   await button("Cancel").click();
 });
 
+test("an unsteady hand finds the three dots of a card", async () => {
+  await openWithRecords();
+  const { width, height } = (await button("More actions").first().boundingBox())!;
+  expect(Math.min(width, height)).toBeGreaterThanOrEqual(24);
+});
+
 test("a double click is one click, wherever the second one falls", async () => {
   await openWithRecords();
   const card = page.locator("[id^=record-]").filter({ has: button("House") });

@@ -93,7 +93,7 @@ function previewOf(body: string): string {
 const handleLook = {
   position: "absolute",
   left: 0,
-  width: 22,
+  width: 24,
   height: "100%",
   p: 0,
   borderRadius: 0,

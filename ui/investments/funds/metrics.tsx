@@ -85,7 +85,7 @@ export function HoldingsMetrics(props: HoldingsMetricsProps) {
 function RealizedButton({ onClick }: { onClick(): void }) {
   return (
     <Tooltip title="View Redemptions P&L">
-      <IconButton size="small" onClick={onClick} sx={{ p: 0.25, my: -0.25 }}>
+      <IconButton size="small" onClick={onClick} sx={{ p: 0.625, my: -0.625 }}>
         <MinimalistIcon name="external-link" size="sm-xs" />
       </IconButton>
     </Tooltip>

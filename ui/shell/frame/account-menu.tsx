@@ -32,6 +32,7 @@ export function ProfileButton(props: ProfileButtonProps) {
       onClick={onProfileClick}
       aria-label={`Account menu, ${name}`}
       aria-haspopup="menu"
+      aria-current={selected ? "page" : undefined}
       sx={[
         button,
         collapsed && { justifyContent: "center" },
@@ -129,7 +130,11 @@ interface EntryProps {
 
 function Entry({ icon, text, selected = false, isDanger = false, ...item }: EntryProps) {
   return (
-    <MenuItem {...item} sx={[entry, selected && selectedEntry, isDanger && danger]}>
+    <MenuItem
+      {...item}
+      aria-current={selected ? "page" : undefined}
+      sx={[entry, selected && selectedEntry, isDanger && danger]}
+    >
       <MinimalistIcon name={icon} size="sm" />
       {text}
     </MenuItem>

@@ -298,7 +298,13 @@ const badge = {
   },
 };
 
-const menu = { width: 380, maxHeight: 450, mt: 0.5 };
+const menu = {
+  display: "flex",
+  flexDirection: "column",
+  width: 380,
+  maxHeight: "min(450px, 100% - 32px)",
+  mt: 0.5,
+};
 
 const row = (theme: Theme) => ({
   position: "relative",
