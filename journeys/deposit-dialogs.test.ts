@@ -216,9 +216,13 @@ test.each([
     const late = await app.delay(`deposits.${group}.get${what}`, { times: 1 });
     await button(record).click();
     await late.met();
+    const wait = () => dialog().evaluate((element) => getComputedStyle(element).animationDelay);
+    expect(await wait()).toBe("0.15s");
     await press("Escape");
     await button(next).click();
     await button("Edit").click();
+    // It was there at once, so nobody has seen a small dialog grow.
+    expect(await wait()).toBe("0s");
     await name.fill(`${next} 2`);
     await late.lift();
 

@@ -81,6 +81,18 @@ test("their navigation stays in sight while the first of them is fetched", async
   expect(isLost).toBe(false);
 });
 
+test("a folio that comes at once opens at its full size", async () => {
+  await app.open(`${ANALYTICS}/recent-transactions`);
+  const late = await app.delay("mutualFunds.getFolioTransactionsSummary", { times: 1 });
+  await button("1234567/89").first().click();
+  const wait = () => dialog("").evaluate((element) => getComputedStyle(element).animationDelay);
+  expect(await wait()).toBe("0.15s");
+  await late.lift();
+  await text("Transaction History").waitFor();
+  expect(await wait()).toBe("0s");
+  await close(dialog(""));
+});
+
 test("a chosen type narrows the rows and their pager, not what there is", async () => {
   await app.open(`${ANALYTICS}/recent-transactions`);
   await text("4 transactions").waitFor();

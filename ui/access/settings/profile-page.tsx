@@ -9,6 +9,7 @@ import { initialOf } from "../../../common/text";
 import { trackProfilePageViewed } from "../../shell/analytics";
 import { logger } from "../../shell/bridge/logger";
 import { getAccountProfile } from "../../shell/bridge/readers";
+import { unlessQuick } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
 import { PageHeading } from "../../shell/page/page-heading";
 import { InlineSensitiveEmail, InlineSensitiveName } from "../../shell/privacy/sensitive-data";
@@ -24,7 +25,7 @@ export function ProfilePage() {
   return (
     <PageContainer>
       <PageHeading title="Profile" />
-      <Box sx={card}>
+      <Box sx={[card, !profile && unlessQuick]}>
         <Avatar variant="rounded" aria-hidden sx={avatar}>
           {initialOf(profile?.name) || "?"}
         </Avatar>

@@ -5,6 +5,7 @@ import LinearProgress from "@mui/material/LinearProgress";
 import type { Theme } from "@mui/material/styles";
 import Typography from "@mui/material/Typography";
 import type { StorageQuota } from "../../../common/records/backup";
+import { unlessQuick } from "../../shell/page/loading";
 import { formatStorageQuota } from "../../shell/status/backup-status";
 
 /** Percent of the drive that is taken; null when the drive doesn't say. */
@@ -23,7 +24,7 @@ interface DriveStorageProps {
 export function DriveStorage({ quota }: DriveStorageProps) {
   if (quota === undefined) {
     return (
-      <Box sx={{ height: 30, display: "flex", alignItems: "center", gap: 1 }}>
+      <Box sx={[unlessQuick, { height: 30, display: "flex", alignItems: "center", gap: 1 }]}>
         <CircularProgress size={14} aria-hidden />
         <Typography variant="caption">Loading storage info...</Typography>
       </Box>

@@ -14,6 +14,7 @@ import { logger } from "../../shell/bridge/logger";
 import { formatTimeAgo } from "../../shell/formats/dates";
 import { MinimalistIcon } from "../../shell/icons";
 import { getContentCardClickableSx } from "../../shell/page/content-card";
+import { unlessQuick } from "../../shell/page/loading";
 import {
   trackFamilySharingAddDriveOpened,
   trackFamilySharingDriveAction,
@@ -81,7 +82,7 @@ export function BackupStatusModal({ open, onClose }: BackupStatusModalProps) {
       open={open}
       onClose={onClose}
       aria-labelledby="family-sharing-title"
-      slotProps={{ paper: { sx: { width: 520, maxWidth: "90vw" } } }}
+      slotProps={{ paper: { sx: [{ width: 520, maxWidth: "90vw" }, !status && unlessQuick] } }}
     >
       <DialogTitle id="family-sharing-title">Family Sharing</DialogTitle>
       <IconButton

@@ -7,7 +7,6 @@ import Typography from "@mui/material/Typography";
 import type { NetWorthSnapshot } from "../../../common/records/net-worth";
 import { formatShare, sharesOf } from "../../shell/charts/shares";
 import { formatCurrencyShort } from "../../shell/formats/money";
-import { unlessQuick } from "../../shell/page/loading";
 import { maskTooltipContent } from "../../shell/privacy/masking";
 import { usePrivacy } from "../../shell/privacy/privacy-provider";
 import { insuranceFormSectionTitleSx } from "../../shell/records/look";
@@ -45,7 +44,7 @@ export function NetWorthAllocationBar({ snapshot, isPending }: NetWorthAllocatio
         Asset allocation
       </Typography>
       {isPending ? (
-        <Skeleton variant="rounded" height={10} sx={[{ borderRadius: 5 }, unlessQuick]} />
+        <Skeleton variant="rounded" height={10} sx={{ borderRadius: 5 }} />
       ) : (
         <Box
           role={shares.length > 0 ? "img" : undefined}
@@ -73,7 +72,7 @@ export function NetWorthAllocationBar({ snapshot, isPending }: NetWorthAllocatio
           ))}
         </Box>
         {isPending && (
-          <Box sx={[legend, unlessQuick]}>
+          <Box sx={legend}>
             <Skeleton variant="rounded" width={112} height={18} />
             <Skeleton variant="rounded" width={96} height={18} />
           </Box>

@@ -7,7 +7,7 @@ import type { NetWorthBucket, NetWorthSnapshot } from "../../../common/records/n
 import { DayChangeLine } from "../../shell/charts/day-change";
 import { formatTimeAgo } from "../../shell/formats/dates";
 import { WHEN_ENLARGED } from "../../shell/frame/layout";
-import { outdated, unlessQuick } from "../../shell/page/loading";
+import { Meanwhile, outdated } from "../../shell/page/loading";
 import { PageHeading } from "../../shell/page/page-heading";
 import { FamilyAccountFilter } from "../../shell/people/account-filter";
 import { maskTooltipContent } from "../../shell/privacy/masking";
@@ -63,7 +63,7 @@ export function NetWorthTopSection(props: NetWorthTopSectionProps) {
           <div>
             <Box id="zelvanti-net-worth-hero" sx={figure}>
               {isPending ? (
-                <Skeleton variant="rounded" width={280} height={56} sx={unlessQuick} />
+                <Skeleton variant="rounded" width={280} height={56} />
               ) : (
                 <Amount label="Net worth" value={totals?.netWorth} sx={heroAmount} />
               )}
@@ -72,7 +72,8 @@ export function NetWorthTopSection(props: NetWorthTopSectionProps) {
               {totals && <DayChangeLine dayChange={totals.marketDayChange} />}
             </Box>
             <Typography variant="caption" component="div">
-              Last updated · {lastUpdated === undefined ? "—" : formatTimeAgo(lastUpdated)}
+              Last updated ·{" "}
+              {lastUpdated === undefined ? <Meanwhile>—</Meanwhile> : formatTimeAgo(lastUpdated)}
             </Typography>
           </div>
           {totals && totals.netWorth <= 0 && (
@@ -108,7 +109,7 @@ function SummaryMetricCard({ label, amount, isPending }: SummaryMetricCardProps)
       label={label}
       value={
         isPending ? (
-          <Skeleton width="60%" sx={[insuranceSummaryMetricValueSx, unlessQuick]} />
+          <Skeleton width="60%" sx={insuranceSummaryMetricValueSx} />
         ) : (
           <Amount label={label} value={amount} sx={insuranceSummaryMetricValueSx} />
         )

@@ -22,7 +22,7 @@ import { MoreActions } from "../../shell/more-actions";
 import { NoteRichTextEditor } from "../../shell/notes/note-rich-text-editor";
 import { Breadcrumb } from "../../shell/page/breadcrumb";
 import { getContentCardSxNoHover } from "../../shell/page/content-card";
-import { Loading } from "../../shell/page/loading";
+import { Loading, Meanwhile } from "../../shell/page/loading";
 import { PageContainer } from "../../shell/page/page-container";
 import { goTo, useIdInAddress } from "../../shell/page/routing";
 import { PasswordDisplayWithToggle } from "../../shell/privacy/password-display";
@@ -66,7 +66,7 @@ function CredentialPage({ id }: { id: number }) {
   return (
     <PageContainer>
       <Box sx={{ mb: 2 }}>
-        <Breadcrumb list={LIST}>{credential?.title ?? "…"}</Breadcrumb>
+        <Breadcrumb list={LIST}>{credential?.title ?? <Meanwhile>…</Meanwhile>}</Breadcrumb>
       </Box>
       {credential ? (
         <CredentialCard credential={credential} onChanged={setCredential} />

@@ -10,6 +10,7 @@ import Tooltip from "@mui/material/Tooltip";
 import Typography from "@mui/material/Typography";
 import { type ReactNode, useId, useState } from "react";
 import { MinimalistIcon } from "../icons";
+import { Meanwhile } from "../page/loading";
 import {
   InlineSensitiveEmail,
   InlineSensitiveName,
@@ -37,6 +38,7 @@ export function FamilyAccountFilter(props: FamilyAccountFilterProps) {
   const { onLinkUnlinked } = props;
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const titleId = useId();
+  const count = `(${selectedAccounts.length}/${accounts.length})`;
   const toggle = (identifier: string) =>
     onAccountsChange(
       selectedAccounts.includes(identifier)
@@ -57,7 +59,9 @@ export function FamilyAccountFilter(props: FamilyAccountFilterProps) {
           endIcon={<MinimalistIcon name="chevron-down" size="sm" />}
           sx={together(filterButton, sx)}
         >
-          Family Accounts ({selectedAccounts.length}/{accounts.length})
+          <span>
+            Family Accounts {accounts.length === 0 ? <Meanwhile>{count}</Meanwhile> : count}
+          </span>
         </Button>
       </Tooltip>
       <Popover

@@ -6,6 +6,7 @@ import Typography from "@mui/material/Typography";
 import type { ComponentProps } from "react";
 import { CategoryStackedBar } from "../charts/category-bar";
 import { getContentCardSxNoHover } from "../page/content-card";
+import { unlessQuick } from "../page/loading";
 import { Amount } from "./amount";
 import { insuranceSummaryMetricLabelSx } from "./look";
 
@@ -33,7 +34,12 @@ export function TotalCard(props: TotalCardProps) {
   return (
     <Box role="group" aria-label={label} sx={card}>
       <Typography sx={insuranceSummaryMetricLabelSx}>{label}</Typography>
-      <Amount label={label} value={total} sx={[amount, { color }]} />
+      <Amount
+        label={label}
+        value={total}
+        // Mostly it is known before anybody has read that it isn't.
+        sx={[amount, { color }, total === undefined && unlessQuick]}
+      />
       {caption && <Typography variant="caption">{caption}</Typography>}
       {segments && total !== undefined && (
         <CategoryStackedBar segments={segments} totalValue={total} sx={{ mt: 1 }} {...bar} />

@@ -10,6 +10,7 @@ import { useCallback, useEffect, useId, useRef, useState } from "react";
 import type { RealizedPAndLResult } from "../../../../common/records/funds";
 import { logger } from "../../../shell/bridge/logger";
 import { useLatestAnswer } from "../../../shell/latest-answer";
+import { unlessQuick } from "../../../shell/page/loading";
 import { trackFunds } from "../../fund-events";
 import { formatUnits } from "../../fund-texts";
 import { type KnownFolio, useFolioDetail } from "../folio/use-folio-detail";
@@ -114,7 +115,7 @@ export function RealizedPAndLPanel(props: RealizedPAndLPanelProps) {
   return (
     <Box sx={[panel, variant === "embedded" && { maxWidth: 900 }]}>
       {isLoading ? (
-        <Box sx={{ display: "grid", placeContent: "center", justifyItems: "center", height: 200 }}>
+        <Box sx={[unlessQuick, waiting]}>
           <CircularProgress size={32} />
           <Typography variant="body2" sx={{ mt: 1.5 }}>
             Loading realized P&L data...
@@ -196,6 +197,13 @@ function partialTexts(openingUnits: number | undefined): OpeningBalanceTexts {
     },
   };
 }
+
+const waiting = {
+  display: "grid",
+  placeContent: "center",
+  justifyItems: "center",
+  height: 200,
+};
 
 const panel = {
   display: "grid",

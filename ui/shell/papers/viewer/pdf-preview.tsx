@@ -9,6 +9,7 @@ import { useEffect, useRef, useState } from "react";
 import { logger } from "../../bridge/logger";
 import { useInView } from "../../in-view";
 import { messageOf } from "../../message-of";
+import { unlessQuick } from "../../page/loading";
 import { MOST_PAGE_PIXELS, PAGE_GAP, PDF_SCALE } from "../preview-measures";
 import { openPdf } from "./pdf-renderer";
 
@@ -55,12 +56,15 @@ export function PdfPreviewViewer({ pdfData, minHeight = 400 }: PdfPreviewViewerP
     const isProtected = /password/i.test(problem ?? "");
     return (
       <Box sx={{ display: "grid", placeItems: "center", minHeight }}>
-        <Typography
-          variant="body2"
-          sx={problem && !isProtected ? { color: "error.dark" } : undefined}
-        >
-          {isProtected ? "This PDF is password protected." : (problem ?? "Loading PDF…")}
-        </Typography>
+        {problem ? (
+          <Typography variant="body2" sx={isProtected ? undefined : { color: "error.dark" }}>
+            {isProtected ? "This PDF is password protected." : problem}
+          </Typography>
+        ) : (
+          <Typography variant="body2" sx={unlessQuick}>
+            Loading PDF…
+          </Typography>
+        )}
       </Box>
     );
   }
