@@ -39,6 +39,11 @@ export function withoutSpaces(text: string): string {
   return text.replace(/[\s\p{Cf}]/gu, "");
 }
 
+/** For numbers whose groups may stand between dashes as well. */
+export function withoutGroups(text: string): string {
+  return withoutSpaces(text).replace(/\p{Pd}/gu, "");
+}
+
 export function normalizeEmail(text: string): string {
   return text.trim().toLowerCase();
 }

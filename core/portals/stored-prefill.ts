@@ -2,7 +2,7 @@
 import { type Depository, depositoryOf } from "../../common/depositories";
 import type { Credential } from "../../common/records/credentials";
 import type { PortalOptions, PortalProvider } from "../../common/records/portals";
-import { asId, isNonEmptyString, withoutSpaces } from "../../common/text";
+import { asId, isNonEmptyString, withoutGroups } from "../../common/text";
 import { isPanLikeLogin, normalizePanLogin } from "../notices/captured-values";
 import { now } from "../platform/now";
 import { getCredentialById } from "../records/credentials/household-logins";
@@ -45,7 +45,7 @@ function epfLogin(uan: string): PortalPrefill["values"] {
   const id = epfAccounts.findByNumber(uan)?.account.credential_id;
   const login = id ? getCredentialById(id) : undefined;
   const { username, password } = login ?? {};
-  if (!username && !password) return { uan: withoutSpaces(uan) };
+  if (!username && !password) return { uan: withoutGroups(uan) };
   return { ...(username && { uan: username }), ...(password && { password }) };
 }
 

@@ -1,7 +1,7 @@
 /** PANs, Aadhaars, driving licences, voter IDs and passports: a value each, and whose name is on it. */
 import type { IdentityRecord, PanRecord } from "../../../common/records/family";
 import type { ImportSaveResult } from "../../../common/records/statements";
-import { toTitleCase, withoutSpaces } from "../../../common/text";
+import { toTitleCase, withoutGroups, withoutSpaces } from "../../../common/text";
 import { BaseRepository } from "../../store/base-repository";
 
 const upperCase = (value: string) => value.trim().toUpperCase();
@@ -11,7 +11,7 @@ const KINDS = {
   pans: {
     column: "pan",
     called: "PAN",
-    normalize: (value: string) => withoutSpaces(upperCase(value)).replace(/\p{Pd}/gu, ""),
+    normalize: (value: string) => withoutGroups(upperCase(value)),
   },
   aadhaars: { column: "identifier", called: "Aadhaar", normalize: withoutSpaces },
   driving_licenses: { column: "identifier", called: "driving license", normalize: upperCase },

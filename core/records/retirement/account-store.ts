@@ -10,7 +10,7 @@ import type {
   RetirementBucket,
   RetirementEntry,
 } from "../../../common/records/retirement";
-import { isId, withoutSpaces } from "../../../common/text";
+import { isId, withoutGroups } from "../../../common/text";
 import { Refusal } from "../../app/refusal";
 import { BaseRepository } from "../../store/base-repository";
 import { OwnerTable } from "../../store/owner-table";
@@ -127,7 +127,7 @@ export class AccountStore<Account extends RetirementAccount> extends BaseReposit
 }
 
 export function isSameNumber(one: string, other: string): boolean {
-  return withoutSpaces(one) === withoutSpaces(other);
+  return withoutGroups(one) === withoutGroups(other);
 }
 
 /** The rule for amounts that needn't be given. */
