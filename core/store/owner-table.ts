@@ -10,6 +10,11 @@ export class OwnerTable extends BaseRepository {
     super();
   }
 
+  ownerOf(recordId: number): number | undefined {
+    const query = `SELECT profile_id FROM ${this.table} WHERE ${this.record} = ?`;
+    return this.get<{ profile_id: number }>(query, [recordId])?.profile_id;
+  }
+
   setFromUser(recordId: number, profileId: number): void {
     this.link(recordId, profileId, "manual");
   }
