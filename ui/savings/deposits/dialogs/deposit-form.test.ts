@@ -45,16 +45,57 @@ test("tenure and maturity date follow each other", () => {
   expect(draft.maturity_date).toBe("2024-02-29");
   draft = retyped(fixed, draft, { tenure_years: "1" });
   expect(draft.maturity_date).toBe("2025-02-28");
-  draft = retyped(fixed, draft, { maturity_date: "" }, { maturity_date: "2025-04-05" });
-  expect(draft).toMatchObject({ tenure_years: "1", tenure_months: "2", tenure_days: "5" });
   draft = retyped(fixed, draft, { investment_date: "" }, { investment_date: "2024-03-01" });
-  expect(draft.maturity_date).toBe("2025-05-06");
+  expect(draft.maturity_date).toBe("2025-04-01");
+  draft = retyped(fixed, draft, start, { maturity_date: "" }, { maturity_date: "2025-04-05" });
+  expect(draft).toMatchObject({ tenure_years: "1", tenure_months: "2", tenure_days: "5" });
   expect(retyped(fixed, draft, { tenure_years: "9000" }).maturity_date).toBe("");
 
   const byDate = typed(fixed, { maturity_date: "2025-04-05" }, start);
   expect(byDate).toMatchObject({ tenure_years: "1", tenure_months: "2", tenure_days: "5" });
   const before = retyped(fixed, byDate, { maturity_date: "2024-01-01" });
   expect(before).toMatchObject({ tenure_years: "1", maturity_amount: "" });
+});
+
+test.each<[string, Partial<DepositDraft>[], string]>([
+  ["the new maturity date comes first", [{ maturity_date: "2027-01-01" }], "2027-01-01"],
+  [
+    "a tenure is typed after it",
+    [{ maturity_date: "2028-01-01" }, { tenure_years: "1" }],
+    "2027-01-01",
+  ],
+  ["the last one was mended before", [{ maturity_date: "2025-12-31" }], "2027-12-31"],
+  ["only the new start is typed", [], "2028-01-01"],
+])("a renewed deposit ends on the day that is meant when %s", (_, changes, end) => {
+  const steps = [...changes, { investment_date: "" }, { investment_date: "2042-01-01" }, renewed];
+  expect(retyped(fixed, loaded(fixed, FD), ...steps).maturity_date).toBe(end);
+});
+
+test.each([
+  ["fixed", FIXED],
+  ["recurring", RECURRING],
+] as const)("two changes to a %s deposit make the same in either order", (_, kind) => {
+  const form = depositForm(kind, []);
+  const money = { [kind.amount]: 5000, interest_rate: 7 };
+  const term = { [kind.start]: "2024-01-01", maturity_date: "2026-01-01" };
+  const drafts = [
+    typed(form, { [kind.amount]: "5000", interest_rate: "7" }, term),
+    loaded(form, { ...money, ...term }),
+    loaded(form, { ...money, ...term, maturity_amount: 200000 }),
+  ];
+  const others: Partial<DepositDraft>[] = [
+    { [kind.amount]: "6000" },
+    { interest_rate: "8" },
+    { [kind.start]: "2026-01-01" },
+    { maturity_amount: "210000" },
+  ];
+  for (const draft of drafts)
+    for (const end of [{ maturity_date: "2027-01-01" }, { tenure_years: "3" }])
+      for (const one of [...others, end])
+        for (const other of [...others, end])
+          expect(sent(form, retyped(form, draft, one, other))).toEqual(
+            sent(form, retyped(form, draft, other, one)),
+          );
 });
 
 test("what is typed stays as it is, and is stored in whole years", () => {

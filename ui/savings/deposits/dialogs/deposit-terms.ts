@@ -1,6 +1,7 @@
 /**
  * The terms of a deposit as they stand in the fields of its dialog, and how they follow each other.
- * Tenure and maturity date say the same thing twice, so whichever is changed sets the other.
+ * Tenure and maturity date say the same thing twice, so whichever is changed sets the other, and the
+ * one that was typed last stays when the deposit begins on another day.
  */
 import {
   isValidTenure,
@@ -19,6 +20,8 @@ export type AnyDeposit = FixedDeposit & RecurringDeposit;
 export type DepositDraft = Draft<AnyDeposit, "investors"> & {
   /** The maturity amount that was typed for the stored term, until another one is chosen. */
   stored_receipt: string;
+  /** The maturity date if it was typed, and no tenure after it. */
+  typed_maturity_date: string;
 };
 
 /** In which columns the two kinds keep what they have in common. */
@@ -48,6 +51,7 @@ export const EMPTY_DEPOSIT: Omit<DepositDraft, "display_name" | "notes"> = {
   maturity_amount: "",
   maturity_amount_source: "calculated",
   stored_receipt: "",
+  typed_maturity_date: "",
   investors: [],
 };
 
@@ -88,15 +92,22 @@ export function keepInStep(
     const institution_name = isAtBankAccount(draft) ? "" : draft.institution_name;
     return { ...draft, institution_name, investors: [] };
   }
-  const hasTenure = draft[start] && isValidTenure(tenureOf(draft));
-  if (hasTenure && isNew(start, "tenure_years", "tenure_months", "tenure_days")) {
+  const byEnd = (maturity_date: string) => {
+    const tenure = tenureFromDates(draft[start], maturity_date);
+    return tenure && { maturity_date, ...tenureTexts(tenure) };
+  };
+  const byTenure = () => {
+    const tenure = tenureOf(draft);
+    if (!draft[start] || !isValidTenure(tenure)) return null;
     // The last date would contradict a tenure that is too long for one.
-    const maturity_date = maturityDateFromTenure(draft[start], tenureOf(draft)) ?? "";
-    return { ...draft, maturity_date };
-  }
-  const tenure =
-    isNew(start, "maturity_date") && tenureFromDates(draft[start], draft.maturity_date);
-  return tenure ? { ...draft, ...tenureTexts(tenure) } : draft;
+    return { maturity_date: maturityDateFromTenure(draft[start], tenure) ?? "" };
+  };
+  const { maturity_date: end, typed_maturity_date: typedEnd } = draft;
+  if (isNew("maturity_date")) return { ...draft, typed_maturity_date: end, ...byEnd(end) };
+  if (isNew("tenure_years", "tenure_months", "tenure_days"))
+    return { ...draft, typed_maturity_date: "", ...byTenure() };
+  // A new start moves the maturity date with it, but not one that was typed.
+  return isNew(start) ? { ...draft, ...(byEnd(typedEnd) ?? byTenure() ?? byEnd(end)) } : draft;
 }
 
 /** Before the draft is checked and saved. */
