@@ -29,6 +29,18 @@ export class OwnerTable extends BaseRepository {
     this.link(recordId, profileId, "portal", mayMove);
   }
 
+  /** What the user has set for one record holds for another that is the same, unless he has set that one's, too. */
+  passOn(recordId: number, otherId: number): void {
+    this.run(
+      `INSERT INTO ${this.table} (${this.record}, profile_id, source)
+       SELECT ?, profile_id, source FROM ${this.table} WHERE ${this.record} = ? AND source = 'manual'
+       ON CONFLICT (${this.record}) DO UPDATE
+         SET profile_id = excluded.profile_id, source = excluded.source, updated_at = CURRENT_TIMESTAMP
+         WHERE source <> 'manual'`,
+      [otherId, recordId],
+    );
+  }
+
   clearProfile(recordId: number): void {
     this.run(`DELETE FROM ${this.table} WHERE ${this.record} = ?`, [recordId]);
   }
