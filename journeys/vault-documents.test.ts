@@ -2,7 +2,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { Page } from "playwright-core";
+import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { VaultDocument, VaultFolder } from "../common/records/documents";
 import type { FamilyProfile, ProfileIdentity } from "../common/records/family";
@@ -411,6 +411,17 @@ test("whoever enlarges a laptop's window to read small print sees a larger paper
   // Their list is still there.
   await page.getByRole("dialog").getByRole("button", { name: "first.pdf" }).click();
   await page.getByRole("group", { name: "first.pdf" }).waitFor();
+
+  await file("torn.pdf", deed.subarray(0, 400), folderId);
+  await app.open(`/vault/documents/${folderId}`);
+  await button("torn.pdf").click();
+  const middleOf = async (place: Locator) => {
+    const { y, height } = (await place.boundingBox())!;
+    return y + height / 2;
+  };
+  const problem = page.getByText("Invalid PDF structure.");
+  const room = page.getByRole("group", { name: "torn.pdf" });
+  expect(Math.abs((await middleOf(problem)) - (await middleOf(room)))).toBeLessThan(20);
   await page.setViewportSize({ width: 1280, height: 720 });
 });
 

@@ -55,7 +55,8 @@ export function PdfPreviewViewer({ pdfData, minHeight = 400 }: PdfPreviewViewerP
   if (!opened) {
     const isProtected = /password/i.test(problem ?? "");
     return (
-      <Box sx={{ display: "grid", placeItems: "center", minHeight }}>
+      // Never below the edge of a small window.
+      <Box sx={{ display: "grid", placeItems: "center", minHeight: `min(${minHeight}px, 100%)` }}>
         {problem ? (
           <Typography variant="body2" sx={isProtected ? undefined : { color: "error.dark" }}>
             {isProtected ? "This PDF is password protected." : problem}
