@@ -99,6 +99,7 @@ const bar = ({ palette }: Theme) => ({
   borderRadius: "5px",
   overflow: "hidden",
   backgroundColor: palette.action.hover,
+  forcedColorAdjust: "none",
 });
 
 const legend = {
@@ -119,5 +120,11 @@ const entry = {
   fontSize: "0.75rem",
   lineHeight: "18px",
   color: "text.secondary",
-  "&::before": { content: '""', width: 8, height: 8, borderRadius: "50%" },
+  "&::before": {
+    content: '""',
+    width: 8,
+    height: 8,
+    borderRadius: "50%",
+    forcedColorAdjust: "none",
+  },
 };

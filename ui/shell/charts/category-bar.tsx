@@ -77,10 +77,7 @@ export function CategoryStackedBar(props: CategoryStackedBarProps) {
         <Box sx={{ display: "flex", flexWrap: "wrap", columnGap: 2, rowGap: 0.5, mt: 1 }}>
           {coloured.map(({ id, label, color }) => (
             <Typography key={id} sx={[words, { display: "flex", alignItems: "center", gap: 0.75 }]}>
-              <Box
-                component="span"
-                sx={{ width: 8, height: 8, borderRadius: "50%", flexShrink: 0, bgcolor: color }}
-              />
+              <Box component="span" sx={[dot, { backgroundColor: color }]} />
               {label}
             </Typography>
           ))}
@@ -124,6 +121,7 @@ const track = ({ palette, custom }: Theme) => ({
   overflow: "hidden",
   borderRadius: custom.borderRadius.md,
   backgroundColor: alpha(palette.grey[500], palette.mode === "dark" ? 0.35 : 0.2),
+  forcedColorAdjust: "none",
 });
 
 const share = ({ palette }: Theme) => ({
@@ -135,6 +133,14 @@ const share = ({ palette }: Theme) => ({
   "&:hover": { filter: "brightness(1.06)" },
   "&:focus-visible": { outline: `2px solid ${palette.text.primary}`, outlineOffset: -2 },
 });
+
+const dot = {
+  width: 8,
+  height: 8,
+  borderRadius: "50%",
+  flexShrink: 0,
+  forcedColorAdjust: "none",
+};
 
 const words = {
   fontSize: "0.75rem",

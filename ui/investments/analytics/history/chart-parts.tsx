@@ -23,7 +23,12 @@ export function Legend({ entries }: { entries: readonly LegendEntry[] }) {
         >
           <Box
             component="span"
-            sx={{ width: isLine ? 14 : 10, height: isLine ? 2 : 10, bgcolor: color }}
+            sx={{
+              width: isLine ? 14 : 10,
+              height: isLine ? 2 : 10,
+              bgcolor: color,
+              forcedColorAdjust: "none",
+            }}
           />
           {label}
         </Typography>

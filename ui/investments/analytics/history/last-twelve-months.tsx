@@ -55,9 +55,7 @@ function MonthsInvested({ months, window }: { months: number; window: number }) 
           {percent}%
         </Typography>
       </Box>
-      <Box
-        sx={{ height: 6, my: 0.5, borderRadius: 3, overflow: "hidden", bgcolor: "action.hover" }}
-      >
+      <Box sx={track}>
         <Box sx={{ height: 1, width: `${percent}%`, bgcolor: `${tone}.main` }} />
       </Box>
       <Typography variant="caption" sx={{ color: `${tone}.dark` }}>
@@ -119,3 +117,12 @@ function MonthlyActivityChart({ months, onMonthClick }: MonthlyActivityChartProp
 function monthlyLimit(months: readonly Pick<HistoryMonth, "invested" | "redeemed">[]): number {
   return 1.15 * Math.max(1, ...months.flatMap(({ invested, redeemed }) => [invested, redeemed]));
 }
+
+const track = {
+  height: 6,
+  my: 0.5,
+  borderRadius: 3,
+  overflow: "hidden",
+  bgcolor: "action.hover",
+  forcedColorAdjust: "none",
+};

@@ -109,4 +109,5 @@ const track = {
   overflow: "hidden",
   borderRadius: 3,
   bgcolor: "action.hover",
+  forcedColorAdjust: "none",
 };

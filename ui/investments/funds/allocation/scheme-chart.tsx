@@ -76,6 +76,7 @@ const legend = ({ custom }: Theme) => ({
   display: "flex",
   overflow: "hidden",
   borderRadius: custom.borderRadius.sm,
+  forcedColorAdjust: "none",
 });
 
 function swatch(theme: Theme, percent: number) {

@@ -180,6 +180,7 @@ const heatMap = ({ palette, custom }: Theme) => ({
     width: "calc(100% - 6px)",
     height: "calc(100% - 6px)",
     borderRadius: custom.borderRadius.sm,
+    forcedColorAdjust: "none",
     transition: "transform 0.15s, opacity 0.15s",
   },
   "& [data-mark]:is(:hover, :focus-visible, [aria-pressed=true])": {
