@@ -58,6 +58,18 @@ test("a drive without any backup doesn't pass for one that was synced just now",
   await sharing().waitFor({ state: "detached" });
 });
 
+test("what the drives hold stays in sight until their dialog has gone", async () => {
+  await openSharing();
+  await sharing().getByRole("progressbar").first().waitFor();
+  const isLost = page.evaluate(async () => {
+    const words = () => document.querySelector("[role=dialog]")?.textContent;
+    while (words()?.includes("Storage")) await new Promise(requestAnimationFrame);
+    return words() !== undefined;
+  });
+  await page.keyboard.press("Escape");
+  expect(await isLost).toBe(false);
+});
+
 test("after a drive's removal the keyboard goes on with the next one", async () => {
   await openSharing();
   app.world.google.calm();

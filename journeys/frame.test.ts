@@ -137,9 +137,11 @@ test("all notifications can be marked as read in a window enlarged to twice its 
 
 /** Notes the signs of waiting that come, and which of them could be seen from their first moment. */
 function watchForWaiting() {
+  const ownWords = ({ childNodes }: Element) =>
+    [...childNodes].map((node) => (node instanceof Text ? node.data : "")).join("");
   const isSign = (element: Element) =>
     element.matches(".MuiSkeleton-root, .MuiCircularProgress-svg") ||
-    (!element.firstElementChild && /^(\(0\/0\)|Loading.*|[—…])$/.test(element.textContent));
+    /\(0\/0\)$|^(Loading.*|[—…])$/.test(ownWords(element));
   const isSeen = (sign: Element) =>
     sign.checkVisibility({ opacityProperty: true, visibilityProperty: true });
   const signsIn = () => [...document.querySelectorAll("main *")].filter(isSign);
@@ -273,6 +275,8 @@ test("the moving dots after what is going on aren't read out", async () => {
   await page.getByRole("menuitem", { name: "Logout" }).click();
   const cover = page.getByRole("dialog", { name: "Signing out" });
   await cover.waitFor();
+  // Whose session ends at once needn't read that it does.
+  expect(await cover.evaluate((it) => getComputedStyle(it).animationDelay)).toBe("0.15s");
   await page.evaluate(() => {
     for (const animation of document.getAnimations()) {
       const { pseudoElement } = animation.effect as KeyframeEffect;

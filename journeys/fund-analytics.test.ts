@@ -81,7 +81,7 @@ test("their navigation stays in sight while the first of them is fetched", async
   expect(isLost).toBe(false);
 });
 
-test("a folio that comes at once opens at its full size", async () => {
+test("a folio that comes at once opens at its full size, and what it has realized too", async () => {
   await app.open(`${ANALYTICS}/recent-transactions`);
   const late = await app.delay("mutualFunds.getFolioTransactionsSummary", { times: 1 });
   await button("1234567/89").first().click();
@@ -90,6 +90,16 @@ test("a folio that comes at once opens at its full size", async () => {
   await late.lift();
   await text("Transaction History").waitFor();
   expect(await wait()).toBe("0s");
+
+  const figures = await app.delay("mutualFunds.getRealizedPAndL", { times: 1 });
+  await button("View Redemptions P&L").click();
+  const realized = dialog("Redemptions history");
+  const waits = () => realized.evaluate((element) => getComputedStyle(element).animationDelay);
+  expect(await waits()).toBe("0.15s");
+  await figures.lift();
+  await realized.getByText("Redemptions History", { exact: true }).waitFor();
+  expect(await waits()).toBe("0s");
+  await close(realized);
   await close(dialog(""));
 });
 

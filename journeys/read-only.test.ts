@@ -268,7 +268,9 @@ describe("a drive in trouble", () => {
     await app.restart();
     await unlock(app);
     await google.held(hold);
-    await button(app, /^Connecting/).waitFor();
+    const connecting = button(app, /^Connecting/);
+    // Mostly Google answers before anybody could read that.
+    expect(await connecting.evaluate((it) => getComputedStyle(it).animationDelay)).toBe("0.15s");
     google.letGo(hold);
 
     const failure = app.page.getByRole("dialog", { name: /not synced to every Drive/ });

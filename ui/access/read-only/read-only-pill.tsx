@@ -8,6 +8,7 @@ import { desktopBridge } from "../../shell/bridge/desktop-shell";
 import { logger } from "../../shell/bridge/logger";
 import { CONTENT_AREA_ID } from "../../shell/frame/layout";
 import { MinimalistIcon } from "../../shell/icons";
+import { unlessQuick } from "../../shell/page/loading";
 import { isDurableReadOnly } from "../../shell/status/read-only";
 import { ConnectingLabel } from "../animated-ellipsis";
 import type { Logout } from "../session";
@@ -52,7 +53,10 @@ function AppModeNotice({ isCompact, waits, onLogout }: ReadOnlyPillProps) {
     <>
       {connecting && (
         <Tooltip describeChild title={connecting.tooltip} placement="bottom" arrow>
-          <ButtonBase onClick={open} sx={[titleBarButton, { color: "text.secondary" }]}>
+          <ButtonBase
+            onClick={open}
+            sx={[titleBarButton, unlessQuick, { color: "text.secondary" }]}
+          >
             <ConnectingLabel label={connecting.label} />
           </ButtonBase>
         </Tooltip>

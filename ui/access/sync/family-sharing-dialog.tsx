@@ -216,13 +216,14 @@ function useStorageQuotas(open: boolean, drives: DriveSyncEntry[]) {
   useEffect(() => {
     if (!open || !addresses) return;
     let isWanted = true;
+    // Not at its end: they stay until the dialog has faded away.
+    setQuotas({});
     const all = addresses.split("\n").map(async (email) => [email, await readQuota(email)]);
     Promise.all(all).then((entries) => {
       if (isWanted) setQuotas(Object.fromEntries(entries));
     });
     return () => {
       isWanted = false;
-      setQuotas({});
     };
   }, [open, addresses]);
   return quotas;

@@ -13,6 +13,7 @@ import { useLatestAnswer } from "../../../shell/latest-answer";
 import { unlessQuick } from "../../../shell/page/loading";
 import { trackFunds } from "../../fund-events";
 import { formatUnits } from "../../fund-texts";
+import { STILL_TO_COME } from "../../wide-dialog";
 import { type KnownFolio, useFolioDetail } from "../folio/use-folio-detail";
 import { mutualFundsService } from "../funds-service";
 import { OpeningBalancesWarning, type OpeningBalanceTexts } from "../opening-balances-warning";
@@ -32,7 +33,7 @@ interface RealizedPAndLPanelProps {
 
 export function RealizedPAndLPanel(props: RealizedPAndLPanelProps) {
   const { folioIds, context, variant = "embedded" } = props;
-  const { result, problem, isLoading, load, fail } = useRealized(folioIds);
+  const { result, problem, isLoading, isRetry, load, fail } = useRealized(folioIds);
   const { openFolio, folioDialog } = useFolioDetail(() => fail("Failed to load folio details"));
   const [view, setView] = useState<RealizedView>("realizedPAndL");
   const [openMonth, setOpenMonth] = useState<{ month: string } | null>(null);
@@ -115,7 +116,8 @@ export function RealizedPAndLPanel(props: RealizedPAndLPanelProps) {
   return (
     <Box sx={[panel, variant === "embedded" && { maxWidth: 900 }]}>
       {isLoading ? (
-        <Box sx={[unlessQuick, waiting]}>
+        // Who tries again keeps the dialog in sight.
+        <Box className={isRetry ? undefined : STILL_TO_COME} sx={[unlessQuick, waiting]}>
           <CircularProgress size={32} />
           <Typography variant="body2" sx={{ mt: 1.5 }}>
             Loading realized P&L data...
@@ -148,6 +150,7 @@ function useRealized(folioIds: readonly number[]) {
   // The same folios may come as another list each time.
   const wanted = JSON.stringify(folioIds);
   const [isLoading, setLoading] = useState(wanted !== NO_FOLIOS);
+  const [isRetry, setRetry] = useState(false);
   const latest = useLatestAnswer();
 
   const load = useCallback(() => {
@@ -165,12 +168,13 @@ function useRealized(folioIds: readonly number[]) {
         logger.error("Error fetching realized P&L data:", error);
         trackFunds("redemptions_load_failed");
         setLoading(false);
+        setRetry(true);
         fail("Failed to load realized P&L data. Please try again.");
       },
     );
   }, [wanted, latest]);
   useEffect(load, [load]);
-  return { result, problem, isLoading, load, fail };
+  return { result, problem, isLoading, isRetry, load, fail };
 }
 
 function hasNoActivity({ summary, foliosWithOpeningBalances }: RealizedPAndLResult): boolean {
