@@ -268,6 +268,20 @@ test("an address that is pasted over a similar one takes its place, as a link", 
 });
 
 test.each([
+  ["text/plain", "https://bank.in\nPIN:4711"],
+  ["text/html", "https://bank.in<br>PIN:4711"],
+] as const)(
+  "an address with a line below it stays two lines, pasted as %s",
+  async (kind, lines) => {
+    await text().focus();
+    await page.keyboard.type("Old");
+    await press("Control+a");
+    await paste(kind, lines);
+    expect(await text().innerText()).toMatch(/^https:\/\/bank\.in\n+PIN:4711$/);
+  },
+);
+
+test.each([
   ["# ", "h1"],
   ["> ", "blockquote"],
   ["[x] ", "li[data-checked=true] p"],

@@ -90,7 +90,8 @@ function stayInText(view: { editable: boolean }, event: MouseEvent): void {
 /** The editor makes a link only of what differs from the text before, so of half an address over a similar one. */
 function replaceByAddress(view: EditorView, _: ClipboardEvent, { content }: Slice): boolean {
   const { tr, selection, schema } = view.state;
-  const address = content.textBetween(0, content.size).trim();
+  // Of several lines each stays one.
+  const address = content.textBetween(0, content.size, "\n", "\n").trim();
   const { link } = schema.marks;
   const mayBeLink = link && !selection.$from.parent.type.spec.code;
   if (selection.empty || !mayBeLink || !/^https?:\/\/\S+$/i.test(address)) return false;
