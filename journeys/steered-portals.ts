@@ -65,12 +65,12 @@ beforeAll(async () => {
   eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, options);
 });
 
-export function openMainWindow(width = 1024, height = 768): Promise<AppWindow> {
+export function openMainWindow(width = 1024, height = 768, minHeight = 100): Promise<AppWindow> {
   return browser.windows.open({
     width,
     height,
     minWidth: 100,
-    minHeight: 100,
+    minHeight,
     maxWidth: 5000,
     maxHeight: 5000,
     icon: null,

@@ -84,3 +84,17 @@ testOnScreen.each([
       .finally(() => window.close());
   },
 );
+
+testOnScreen("a window drawn too small gets no larger than the screen", async () => {
+  const window = await openMainWindow(1024, 900, 900);
+  const page = eyes.contexts()[0]!.pages().at(-1)!;
+  const session = await page.context().newCDPSession(page);
+  const { windowId } = await session.send("Browser.getWindowForTarget");
+  await window.load(`${PAGES_ORIGIN}/`);
+  await window.restore();
+  await session.send("Browser.setWindowBounds", { windowId, bounds: { height: 500 } });
+  await expect
+    .poll(() => page.evaluate("outerHeight"))
+    .toBe(768)
+    .finally(() => window.close());
+});

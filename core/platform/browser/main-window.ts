@@ -340,15 +340,22 @@ export class MainWindow implements AppWindow {
     await this.session.send("Browser.setWindowBounds", { windowId: this.windowId, bounds });
   }
 
-  /** A browser window can be drawn to any size; one outside the limits goes back to them. */
+  /**
+   * A browser window can be drawn to any size; one outside the limits goes back to them, as far as the
+   * screen has room.
+   */
   private async keepSizeLimits(): Promise<void> {
     if ((await this.state()) !== "normal") return;
     const { windowId, options } = this;
     const { bounds } = await this.session.send("Browser.getWindowBounds", { windowId });
     const { width = 0, height = 0 } = bounds;
+    const room = await this.room();
     const within = {
-      width: Math.min(Math.max(width, options.minWidth), options.maxWidth),
-      height: Math.min(Math.max(height, options.minHeight), options.maxHeight),
+      width: Math.min(Math.max(width, Math.min(options.minWidth, room.width)), options.maxWidth),
+      height: Math.min(
+        Math.max(height, Math.min(options.minHeight, room.height)),
+        options.maxHeight,
+      ),
     };
     if (within.width !== width || within.height !== height) await this.setBounds(within);
   }
