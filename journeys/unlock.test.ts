@@ -44,6 +44,7 @@ test("a wrong password is refused, the right one opens the first page", async ()
   await app.page.getByText("Incorrect master password").waitFor();
   expect(await app.call("security.checkAuth")).toBe(false);
   await app.page.locator("input:focus").waitFor();
+  await button("Show password").click();
   await app.page.keyboard.type(" ");
   expect(await app.page.getByText("Incorrect master password").count()).toBe(0);
   await signIn();

@@ -41,6 +41,8 @@ export function PasswordField({
                     disabled={field.disabled}
                     aria-label={eyeLabel}
                     tabIndex={tabIndex}
+                    // Whoever has a look at the password goes on typing it.
+                    onMouseDown={(event) => event.preventDefault()}
                     onClick={() => setVisible(!isVisible)}
                     sx={{ color: "text.secondary" }}
                   >
