@@ -79,9 +79,10 @@ const isEntryOf = (entry: FolioRecord, { folioNumber, isin }: ParsedFolio) =>
 
 /**
  * On the days that both tell of, their transactions and units agree; only what was booked late may be missing
- * in the earlier one, if it is dated `since` that day. Where there is no such day, the later one begins with the
- * units that the other ended with, unless only the end of the number has changed: what was bought meanwhile is
- * in the same scheme then.
+ * in the earlier one, if it is dated `since` that day. Where nothing but units tells, nothing may be missing:
+ * many hold as much of two schemes, and a statement may leave out one because it was sold. Where there is no
+ * such day, the later one begins with the units that the other ended with, unless only the end of the number
+ * has changed: what was bought meanwhile is in the same scheme then.
  */
 function isContinued(entry: FolioRecord, folio: Told, since = ""): boolean {
   const { openingUnitBalance: opening, closingUnitBalance: closing } = folio;
@@ -99,10 +100,11 @@ function isContinued(entry: FolioRecord, folio: Told, since = ""): boolean {
   const told = tellOf(opening.value ?? 0, folio.transactions);
   const [earlier, later] = entry.closing_units_date === to ? [stored, told] : [told, stored];
   const known = new Set(earlier.lines);
+  const mayBeMissing = (line: string) => known.size > 0 && !known.has(line) && line >= since;
   return (
     (known.size > 0 || earlier.units > UNIT_TOLERANCE) &&
     Math.abs(stored.units - told.units) <= UNIT_TOLERANCE &&
-    later.lines.filter((line) => known.has(line) || line < since).join() === earlier.lines.join()
+    later.lines.filter((line) => !mayBeMissing(line)).join() === earlier.lines.join()
   );
 }
 

@@ -227,6 +227,11 @@ describe("a folio that comes back under another name", () => {
       "2023-10-01",
     ],
     ["bought during a gap", [other(held(160))], "2023-12-01"],
+    [
+      "with as many units that was sold, and left out for that",
+      [other({ ...held(150), transactions: [buy("2023-09-10", -150)] })],
+      "2023-09-01",
+    ],
   ])("isn't mistaken for one %s", (_, folios, from = stored.from) => {
     const sold = [buy("2023-04-10", 7), trade("2023-05-10", "Redemption", -70, -7, 10)];
     save(
