@@ -346,6 +346,18 @@ test("a financial year that an earlier version stored to its end doesn't keep la
   ).toEqual([[105, "2023-08-10", 1050]]);
 });
 
+test("a financial year stays whole that was stored while the computer's clock was behind", () => {
+  const year = { from: "2023-04-01", to: "2024-03-31" };
+  save(statement([{ transactions: [buy("2023-04-10", 100)] }], year));
+  for (const [index, day] of ["2023-04-09", "2000-01-01"].entries()) {
+    db.exec(`UPDATE mutual_fund_folios SET updated_at = '${day}T08:00:00.000Z'`);
+    save(statement([{ folioNumber: `${index}` }]));
+    expect(rows("SELECT closing_units_date FROM mutual_fund_folios WHERE id = 1")).toEqual([
+      ["2024-03-31"],
+    ]);
+  }
+});
+
 describe("whose folio it is", () => {
   const KABIR = "KABIR RAO (MINOR) U/G: ASHA RAO";
   const RAVI = { investorName: "RAVI  RAO", folioNumber: "1" };

@@ -69,14 +69,17 @@ export class FolioRepository extends BaseRepository {
 
   /**
    * Earlier versions stored the end of a financial year that was still going on, and took what came
-   * later for known. Nobody could tell of a day after the one on which it was stored.
+   * later for known. Nobody could tell of a day after the one on which it was stored, unless the clock was
+   * behind then.
    */
   endUnfinishedYears(): void {
-    const saved = "date(updated_at, 'localtime')";
+    const saved = "date(mutual_fund_folios.updated_at, 'localtime')";
     this.run(
       `UPDATE mutual_fund_folios SET closing_units_date = ${saved},
          total_cost_value_date = MIN(total_cost_value_date, ${saved})
-       WHERE closing_units_date LIKE '%-03-31' AND closing_units_date > ${saved}`,
+       WHERE closing_units_date LIKE '%-03-31' AND closing_units_date > ${saved}
+         AND opening_units_date <= ${saved} AND id NOT IN
+           (SELECT folio_id FROM mutual_fund_transactions WHERE date > ${saved})`,
     );
   }
 
