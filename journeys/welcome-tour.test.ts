@@ -1,6 +1,6 @@
 /** Somebody's first minute in Zelvanti: the tour that begins on the first page, until it has been seen. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { NET_WORTH_WELCOME_TOUR_ID } from "../common/tours";
 import { launch, type RunningApp } from "./app";
 
@@ -24,10 +24,21 @@ const LONGER_THAN_A_START = 1500;
 let app: RunningApp;
 let page: Page;
 
-beforeAll(async () => {
+async function start() {
   app = await launch({ vault: "new", welcomeTour: true });
   page = app.page;
+}
+
+beforeAll(start);
+beforeEach(async () => {
+  // A computer on which somebody has seen it never shows it again.
+  if (await isSeen()) {
+    await app.close();
+    await start();
+  }
+  await page.setViewportSize({ width: 1280, height: 700 });
 });
+afterEach(() => app.world.google.calm());
 afterAll(() => app?.close());
 
 const card = (title: string) => page.getByRole("dialog", { name: title, exact: true });
@@ -131,7 +142,6 @@ test("a step about something that isn't there is passed over, a low window cuts 
     if (title !== CLOSING) await card(title).getByRole("button", { name: "Next" }).click();
   }
   await card(CLOSING).waitFor();
-  await page.setViewportSize({ width: 1280, height: 700 });
 });
 
 test("a failed backup can be read about and put aside meanwhile", async () => {
@@ -157,10 +167,11 @@ test("a failed backup can be read about and put aside meanwhile", async () => {
   expect(await page.locator("[role=dialog]").count()).toBe(1);
   await failure.getByRole("button", { name: "Close" }).click();
   await card(WELCOME).waitFor();
-  app.world.google.calm();
 });
 
 test("where a dialog leads to another page, it waits until somebody comes back", async () => {
+  await app.open("/");
+  await card(WELCOME).waitFor();
   await page.evaluate(`location.hash = "/insurance"`);
   await page.getByRole("heading", { name: "Insurance", exact: true }).waitFor();
   await button("Net Worth").click();
@@ -168,6 +179,8 @@ test("where a dialog leads to another page, it waits until somebody comes back",
 });
 
 test("signed out meanwhile, it has not been seen", async () => {
+  await app.open("/");
+  await card(WELCOME).waitFor();
   await app.call("security.logout", "timeout");
   await app.signIn();
   await card(WELCOME).waitFor();
@@ -175,6 +188,20 @@ test("signed out meanwhile, it has not been seen", async () => {
   await app.open("/");
   await expectNoTour();
   await refused.lift();
+});
+
+test("who finishes it goes on with the page", async () => {
+  // The next test can go on with this computer.
+  const marking = await app.fail("tours.markCompleted", { answer: true });
+  await app.open("/");
+  for (const [title] of STEPS) await card(title).getByRole("button").last().press("Enter");
+  await button("Insurance").click();
+  await page.getByRole("heading", { name: "Insurance", exact: true }).waitFor();
+  await marking.met();
+  await marking.lift();
+  await expect
+    .poll(lastEvents)
+    .toEqual(["primary_clicked vault", "primary_clicked closing", "finished"]);
 });
 
 test("who skips it is back where they were, and never sees it again", async () => {
@@ -198,16 +225,4 @@ test("who skips it is back where they were, and never sees it again", async () =
   page = app.page;
   await app.signIn();
   await expectNoTour();
-});
-
-test("who finishes it goes on with the page", async () => {
-  const forgotten = await app.fail("tours.isCompleted", { answer: false });
-  await app.open("/");
-  for (const [title] of STEPS) await card(title).getByRole("button").last().press("Enter");
-  await button("Insurance").click();
-  await page.getByRole("heading", { name: "Insurance", exact: true }).waitFor();
-  await forgotten.lift();
-  await expect
-    .poll(lastEvents)
-    .toEqual(["primary_clicked vault", "primary_clicked closing", "finished"]);
 });
