@@ -1,6 +1,7 @@
 /** What somebody has half typed outlasts a slip of the finger: Escape, a click beside it, "back". */
 import type { Dialog, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { FamilyProfile } from "../common/records/family";
 import { launch, type RunningApp } from "./app";
 import { onRecordPage } from "./record-pages";
 
@@ -10,6 +11,10 @@ let page: Page;
 beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
+});
+beforeEach(async () => {
+  for (const { id } of await app.call<FamilyProfile[]>("family.listProfiles"))
+    await app.call("family.deleteProfile", id);
   await app.call("family.createProfile", { name: "Ravi Rao" });
 });
 afterAll(() => app?.close());
