@@ -190,7 +190,10 @@ test("a title that is taken holds back nothing else, and isn't given up unasked"
 });
 
 test("a change that is refused or fails says so until it is stored", async () => {
-  await app.open(`/vault/notes/${await addNote()}`);
+  await addNote();
+  // By a click: from a page that `open` showed, "back" may load the window anew instead of asking.
+  await app.open("/vault/notes");
+  await button("Keys of the flat").click();
   await body().waitFor();
   await app.refuse("notes.update", { times: 1 });
   await body().click();
