@@ -1,24 +1,33 @@
 /** From a card of holdings to its folio, what it has brought in, and whose it is. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import type { FundBucket } from "../common/records/funds";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { FamilyProfile } from "../common/records/family";
 import { smallStatement } from "../standins/statements/small-statement";
 import { launch, type RunningApp } from "./app";
-import { importStatement } from "./statements";
+import { folioIds, importStatement, removeFolios } from "./statements";
 
 let app: RunningApp;
 let page: Page;
 let folioId: number;
+let ownerId: number;
 
 beforeAll(async () => {
   app = await launch({ vault: "new", today: "2024-04-10" });
   page = app.page;
   await importStatement(app, smallStatement());
-  const [account] = await app.call<FundBucket[]>("mutualFunds.getAccountsSummary");
-  folioId = account!.folioIds[0]!;
-  await openCards();
+  folioId = (await folioIds(app))[0]!;
+  ownerId = (await profiles())[0]!.id;
+});
+/** The first folio is the owner's again, and there is nothing else. */
+beforeEach(async () => {
+  await removeFolios(app, [folioId]);
+  await app.call("mutualFunds.setFolioProfile", folioId, ownerId);
+  for (const { id } of await profiles())
+    if (id !== ownerId) await app.call("family.deleteProfile", id);
 });
 afterAll(() => app?.close());
+
+const profiles = () => app.call<FamilyProfile[]>("family.listProfiles");
 
 async function openCards() {
   await app.open("/assets/mutual-funds");
@@ -32,11 +41,12 @@ const dialog = (name: string) => page.getByRole("dialog", { name });
 const dialogs = () => page.getByRole("dialog").count();
 
 async function openFolio() {
-  if (await button("View Folios (1)").isVisible()) await button("View Folios (1)").click();
+  await button("View Folios (1)").click();
   await page.getByRole("cell", { name: "Alpha Flexi Cap Fund" }).getByRole("button").press("Enter");
 }
 
 test("a folio and what it has realized lead to each other", async () => {
+  await openCards();
   await openFolio();
   const folio = dialog("Alpha Flexi Cap Fund");
   await folio.getByRole("cell", { name: "50.0000", exact: true }).waitFor();
@@ -68,6 +78,7 @@ test("a folio and what it has realized lead to each other", async () => {
 });
 
 test("a folio that can't be read says so and leaves nothing open", async () => {
+  await openCards();
   const failure = await app.fail("mutualFunds.getFolioTransactionsSummary");
   await openFolio();
   await failure.met();
@@ -77,6 +88,7 @@ test("a folio that can't be read says so and leaves nothing open", async () => {
 });
 
 test("privacy mode hides whose money it is and how much, and no public price", async () => {
+  await openCards();
   await page.getByRole("button", { name: /hide/i }).first().click();
   await openFolio();
   await dialog("Alpha Flexi Cap Fund").getByText("12∗∗∗∗∗∗∗∗89").waitFor();

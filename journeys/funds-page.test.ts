@@ -1,19 +1,22 @@
 /** The mutual funds page of a family: its figures, whatever comes late or fails, and its charts. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { FundBucket, MutualFundPortfolioSummary } from "../common/records/funds";
 import { familyStatement } from "../standins/statements/family-statement";
 import { smallStatement } from "../standins/statements/small-statement";
 import { launch, type RunningApp } from "./app";
-import { importStatement } from "./statements";
+import { folioIds, importStatement, removeFolios } from "./statements";
 
 let app: RunningApp;
 let page: Page;
+let household: number[];
 
 beforeAll(async () => {
   app = await launch({ vault: "household" });
   page = app.page;
+  household = await folioIds(app);
 });
+beforeEach(() => removeFolios(app, household));
 afterAll(() => app?.close());
 
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });

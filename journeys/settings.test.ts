@@ -1,6 +1,6 @@
 /** The settings: where the data lies, who else has a copy, when the vault locks, and which version this is. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { SyncStatus } from "../common/records/backup";
 import { launch, type RunningApp } from "./app";
 import { OWNER } from "./prepared-vaults";
@@ -13,6 +13,12 @@ beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
   await page.clock.install();
+});
+/** Nobody but the owner has a copy, and the relative's drive is empty. */
+beforeEach(async () => {
+  for (const { emailId, email } of (await backups()).emails)
+    if (email !== OWNER) await app.call("backup.removeDrive", emailId);
+  app.world.google.remove(RELATIVE);
 });
 afterAll(() => app?.close());
 
@@ -35,13 +41,11 @@ async function openDrives() {
 
 /** A relative's drive that was added before. */
 async function openSharedDrives() {
-  if (!(await drives()).includes(RELATIVE)) {
-    const before = app.openedLinks().length;
-    const added = app.call("backup.addDrive", { provider: "gmail" });
-    await expect.poll(() => app.openedLinks().length).toBe(before + 1);
-    await app.world.google.consent(app.openedLinks().at(-1)!, { email: RELATIVE });
-    expect(await added).toMatchObject({ status: "success" });
-  }
+  const before = app.openedLinks().length;
+  const added = app.call("backup.addDrive", { provider: "gmail" });
+  await expect.poll(() => app.openedLinks().length).toBe(before + 1);
+  await app.world.google.consent(app.openedLinks().at(-1)!, { email: RELATIVE });
+  expect(await added).toMatchObject({ status: "success" });
   // Its first backup would hold up a clean-up. One on its way by itself does as well.
   await app.call("backup.triggerSync").catch(() => {});
   await expect.poll(async () => (await backups()).status).toBe("synced");
@@ -57,6 +61,7 @@ async function signIn(): Promise<string> {
 }
 
 test("a relative's sign-in that was called off adds no drive, whatever they do at Google then", async () => {
+  const earlier = outcomes().length;
   await openDrives();
   await button("+ Share with family").click();
   await page.getByText("Make sure to check this box during sign in.").waitFor();
@@ -68,7 +73,7 @@ test("a relative's sign-in that was called off adds no drive, whatever they do a
     await expect(app.world.google.consent(address, { email: RELATIVE })).rejects.toThrow();
     expect(await drives()).toEqual([OWNER]);
   }
-  await expect.poll(outcomes).toEqual(["cancelled", "failed: timeout"]);
+  await expect.poll(() => outcomes().slice(earlier)).toEqual(["cancelled", "failed: timeout"]);
 });
 
 test("one who consents in the last second is in, though the time is up before Google has answered", async () => {
@@ -155,6 +160,7 @@ test("old files go when their notice is held for three seconds, a relative's own
 });
 
 test("the vault locks itself after the time that was chosen", async () => {
+  const usual = await app.call("security.getTimeout");
   await app.open("/settings");
   await button("Security").click();
   const choice = page.getByRole("combobox", { name: "Auto-lock Timeout" });
@@ -163,4 +169,7 @@ test("the vault locks itself after the time that was chosen", async () => {
   await page.getByText("Session timeout updated successfully").waitFor();
   await page.getByLabel("Master Password").waitFor();
   expect(await app.call("security.getTimeout")).toBe(5);
+
+  await app.call("security.setTimeout", usual);
+  await app.signIn();
 });
