@@ -1,6 +1,7 @@
 /** What people see of the backups in the family's drives, and do about one that fails. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import type { SyncStatus } from "../common/records/backup";
 import { launch, type RunningApp } from "./app";
 
 const RELATIVE = "ravi@example.com";
@@ -10,6 +11,12 @@ let page: Page;
 beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
+});
+/** The relative's drive takes nothing, and whoever looks knows it. */
+beforeEach(async () => {
+  const { emails } = await app.call<SyncStatus>("backup.getSyncStatus");
+  if (emails.some(({ email }) => email === RELATIVE)) return;
+  await app.open("/");
   const everything = { operation: "write", email: RELATIVE, status: 400, times: "always" } as const;
   app.world.google.trouble(everything);
   const added = app.call("backup.addDrive", { provider: "gmail" });

@@ -1,16 +1,28 @@
 /** Passwords and PINs: found, shown when asked for, and never lost on their way into the vault. */
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { Credential } from "../common/records/credentials";
 import { nsdlCapture } from "../standins/portals/captures";
 import { launch, type RunningApp } from "./app";
+import { removeRecords } from "./records";
 
 let app: RunningApp;
 let page: Page;
+/** A new vault has some to be filled in. */
+let first: number[];
+
+const credentials = () => app.call<Credential[]>("credentials.list");
 
 beforeAll(async () => {
   app = await launch({ vault: "new" });
   page = app.page;
+  first = (await credentials()).map(({ id }) => id);
+});
+beforeEach(async () => {
+  // A login stays as long as its account does.
+  await removeRecords(app);
+  for (const { id } of await credentials())
+    if (!first.includes(id)) await app.call("credentials.delete", id);
 });
 afterAll(() => app?.close());
 
@@ -53,7 +65,7 @@ test("a password stays in its dialog until it is saved", async () => {
   expect(await button("Adding…").isDisabled()).toBe(true);
   await slow.lift();
   await page.getByRole("button", { name: /Net banking/ }).waitFor();
-  const saved = (await app.call<Credential[]>("credentials.list")).at(-1);
+  const saved = (await credentials()).at(-1);
   expect(saved).toMatchObject({
     title: "Net banking",
     username: null,
@@ -99,8 +111,7 @@ test("a login that a portal updates while it is being edited keeps its new passw
   await edit();
   await dialog().getByLabel("Title").fill("Shares");
   await capture("new-2");
-  const passwords = async () =>
-    (await app.call<Credential[]>("credentials.list")).map(({ password }) => password);
+  const passwords = async () => (await credentials()).map(({ password }) => password);
   // However often it is tried.
   for (let time = 0; time < 2; time++) {
     const asked = await app.delay("credentials.getById", { times: 1 });
@@ -129,6 +140,7 @@ test("privacy mode masks no user name where there is none", async () => {
   await button("Show sensitive data").waitFor();
   const userName = page.getByRole("group", { name: "Username", exact: true });
   expect((await userName.innerText()).trim()).toBe("USERNAME");
+  await button("Show sensitive data").click();
 });
 
 test("a list that can't be read doesn't look empty", async () => {

@@ -1,10 +1,10 @@
 /** From an imported statement to every figure that the screens ask for, through the real bridge. */
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { FundBucket } from "../common/records/funds";
 import { SCHEMES } from "../standins/data-service/catalogue";
 import { smallStatement } from "../standins/statements/small-statement";
 import { launch, type RunningApp } from "./app";
-import { importStatement } from "./statements";
+import { importStatement, removeFolios } from "./statements";
 
 const ISIN = smallStatement().folios[0]!.isin;
 
@@ -16,9 +16,13 @@ const ask = (request: string, ...args: unknown[]) => app.call(`mutualFunds.${req
 
 beforeAll(async () => {
   app = await launch({ vault: "new", today: "2024-04-10" });
-  await importStatement(app, smallStatement());
   const nav = { nav: 22, nav_date: "2024-04-05", prev_nav: 21.5, prev_nav_date: "2024-04-04" };
   app.world.dataService.addScheme({ ...SCHEMES[0]!, isin: ISIN, ...nav });
+});
+beforeEach(async () => {
+  if (!(await app.call("security.checkAuth"))) await app.signIn();
+  await removeFolios(app);
+  await importStatement(app, smallStatement());
   expect(await ask("updateAllNavs")).toMatchObject({ success: true });
   const [bucket] = (await ask("getAccountsSummary")) as FundBucket[];
   account = bucket!.identifier;

@@ -38,6 +38,7 @@ async function haveSignedIn(): Promise<void> {
 }
 
 test("a wrong password is refused, the right one opens the first page", async () => {
+  if (await app.call("security.checkAuth")) await app.signOut();
   await expect.poll(() => button("Unlock Zelvanti").isDisabled()).toBe(true);
   await password().fill("       ");
   await button("Unlock Zelvanti").click();
