@@ -86,8 +86,10 @@ testOnScreen.each([
 );
 
 testOnScreen("a window drawn too small gets no larger than the screen", async () => {
+  // On a busy machine it is seen only after it has opened.
+  const shown = eyes.contexts()[0]!.waitForEvent("page", { timeout: 0 });
   const window = await openMainWindow(1024, 900, 900);
-  const page = eyes.contexts()[0]!.pages().at(-1)!;
+  const page = await shown;
   const session = await page.context().newCDPSession(page);
   const { windowId } = await session.send("Browser.getWindowForTarget");
   await window.load(`${PAGES_ORIGIN}/`);
