@@ -1,16 +1,17 @@
 /** The analytics pages of one small folio, and whatever fails or comes late there. */
 import type { Locator, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import type { FundBucket, InvestmentHistory } from "../common/records/funds";
 import { SCHEMES } from "../standins/data-service/catalogue";
 import { smallStatement } from "../standins/statements/small-statement";
 import { launch, type RunningApp } from "./app";
-import { importStatement } from "./statements";
+import { folioIds, importStatement, removeFolios } from "./statements";
 
 const ANALYTICS = "/assets/mutual-funds/analytics";
 
 let app: RunningApp;
 let page: Page;
+let small: number[];
 
 beforeAll(async () => {
   app = await launch({ vault: "new", today: "2024-04-10" });
@@ -20,7 +21,9 @@ beforeAll(async () => {
   const scheme = { isin: statement.folios[0]!.isin, nav: 22, nav_date: "2024-04-05" };
   app.world.dataService.addScheme({ ...SCHEMES[0]!, ...scheme });
   await app.call("mutualFunds.updateAllNavs");
+  small = await folioIds(app);
 });
+beforeEach(() => removeFolios(app, small));
 afterAll(() => app?.close());
 
 const text = (words: string | RegExp) => page.getByText(words, { exact: true });
@@ -40,6 +43,9 @@ async function chooseType(name: string) {
 }
 
 test("the overview says what needs care, and leads through a scheme to its folio", async () => {
+  const isView = ({ name }: { name: string }) => name === "mutual_funds_analytics_page_viewed";
+  const viewed = () => app.world.analytics.events().filter(isView);
+  const earlier = viewed().length;
   await page.evaluate((address) => {
     location.hash = address;
   }, ANALYTICS);
@@ -57,11 +63,8 @@ test("the overview says what needs care, and leads through a scheme to its folio
 
   // The way over the address without a page counts once.
   await button("Tax Report").click();
-  const isView = ({ name }: { name: string }) => name === "mutual_funds_analytics_page_viewed";
-  const viewed = () => app.world.analytics.events().filter(isView);
-  await expect
-    .poll(() => viewed().map(({ properties }) => properties?.section))
-    .toEqual(["overview", "tax-report"]);
+  const sections = () => viewed().map(({ properties }) => properties?.section);
+  await expect.poll(() => sections().slice(earlier)).toEqual(["overview", "tax-report"]);
 });
 
 test("their navigation stays in sight while the first of them is fetched", async () => {

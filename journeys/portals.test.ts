@@ -14,6 +14,7 @@ import {
   clock,
   closeByHand,
   eyes,
+  openEyesAnew,
   openMainWindow,
   portalPage,
   portals,
@@ -239,7 +240,7 @@ test("a login form that never shows is uncovered in the end", async () => {
 
 test("a window that is closed while it opens is a canceled login, not a failure", async () => {
   const session = await eyes.newBrowserCDPSession();
-  onTestFinished(() => session.detach());
+  onTestFinished(openEyesAnew);
   await session.send("Target.setDiscoverTargets", { discover: true });
   session.on("Target.targetCreated", ({ targetInfo: { targetId } }) => {
     void session.send("Target.closeTarget", { targetId }).catch(() => {});

@@ -59,11 +59,21 @@ beforeAll(async () => {
   writeFileSync(bridgeScript, "");
   browser.windows.servePages(async () => ({ status: 200, body: "<title>Zelvanti</title>" }));
   window = await openMainWindow();
+  await openEyes();
+});
+
+async function openEyes(): Promise<void> {
   const port = readFileSync(join(folder, "browser", "DevToolsActivePort"), "utf8").split("\n")[0];
   // Downloads stay as the application has set them.
   const options = { timeout: 0, noDefaults: true };
   eyes = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, options);
-});
+}
+
+/** A page that is closed in its first moment stays before them for ever. */
+export async function openEyesAnew(): Promise<void> {
+  await eyes.close();
+  await openEyes();
+}
 
 export function openMainWindow(width = 1024, height = 768, minHeight = 100): Promise<AppWindow> {
   return browser.windows.open({
