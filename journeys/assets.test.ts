@@ -189,9 +189,10 @@ test("the overview counts nobody's gold who isn't chosen, whatever can't be read
   await list.met();
   await page.getByRole("checkbox", { name: "Ravi Rao" }).click();
   await page.keyboard.press("Escape");
-  await app.fail("otherAssets.goldSilver.summary.getAccountsSummary");
+  const again = await app.fail("otherAssets.goldSilver.summary.getAccountsSummary");
   await button("Retry").click();
   await expect.poll(total).toMatch(/₹1.42 L From 1 asset/);
+  await again.lift();
 });
 
 test("a vehicle's name is taken once, and its type can be mended", async () => {
